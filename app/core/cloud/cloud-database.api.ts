@@ -1,0 +1,101 @@
+import type { CloudWrite, Condition, FieldMap, Operator } from '../../../contracts/cloud';
+import type { StoredDocument } from '../../../contracts/database';
+
+export interface CloudSnapshot<Doc = FieldMap> {
+  readonly exists: boolean;
+  readonly key: string;
+  readonly ref: CloudReference;
+  data(): Doc | undefined;
+}
+
+/** One cloud record. Writes resolve when the server has them or, offline, when they wait safely in the outbox. */
+export interface CloudReference {
+  readonly collection: string;
+  readonly key: string;
+  get<Doc = FieldMap>(): Promise<CloudSnapshot<Doc>>;
+  set(fields: FieldMap, options?: { merge?: boolean }): Promise<true>;
+  /** Fails with a text containing "No document to update" when the record doesn't exist. */
+  update(fields: FieldMap): Promise<true>;
+  /** Calls at once with the present state, then after every change, until the returned function is called. */
+  watch<Doc = FieldMap>(next: (snapshot: CloudSnapshot<Doc>) => void, failed?: (error: unknown) => void): () => void;
+}
+
+export interface CloudSelection<Doc = FieldMap> {
+  where(field: string, operator: Operator, value: unknown): CloudSelection<Doc>;
+  orderBy(field: string, direction?: 'asc' | 'desc'): CloudSelection<Doc>;
+  /** After a value of the first ordering or, exactly, after a document. */
+  startAfter(from: unknown): CloudSelection<Doc>;
+  limit(count: number): CloudSelection<Doc>;
+  get(): Promise<CloudList<Doc>>;
+  watch(next: (list: CloudList<Doc>) => void, failed?: (error: unknown) => void): () => void;
+}
+
+export interface CloudList<Doc = FieldMap> {
+  data: Doc[];
+  docs: CloudSnapshot<Doc>[];
+  size: number;
+}
+
+/** Writes committed together, at most 500. */
+export interface CloudBatch {
+  readonly writes: CloudWrite[];
+  set(ref: CloudReference, fields: FieldMap, options?: { merge?: boolean }): CloudBatch;
+  update(ref: CloudReference, fields: FieldMap): CloudBatch;
+  commit(): Promise<true>;
+}
+
+export interface CloudRoot {
+  collection<Doc = FieldMap>(name: string): CloudSelection<Doc> & { doc(key: string): CloudReference };
+}
+
+export interface CloudSyncResult {
+  /** Missing when the copy failed; empty when there was nothing to copy. */
+  bulkDocsResult?: { data: StoredDocument[] };
+  dataToUpdate: StoredDocument[];
+  downloadURLs?: { _id: string; name: string; url: string }[];
+}
+
+/** The account's copy in the cloud. Every operation rejects on failure. */
+export interface CloudDatabaseApi {
+  readonly accountRoot: CloudRoot;
+  add(collection: string, key: string, doc: FieldMap): Promise<true>;
+  update(collection: string, key: string, fields: FieldMap, merge?: boolean): Promise<true>;
+  getDocRef(collection: string, key: string): CloudReference;
+  deleteDocs(refs: CloudReference[]): Promise<true>;
+  batch(): CloudBatch;
+  getDataListOnCloud<Doc = FieldMap>(
+    collection: string,
+    conditions: Condition[],
+    refine?: (selection: CloudSelection<Doc>) => CloudSelection<Doc>,
+    ...hints: unknown[]
+  ): Promise<CloudList<Doc>>;
+  getDataOnCloud<Doc = FieldMap>(collection: string, key: string): Promise<Doc | undefined>;
+  sync(
+    collection: string,
+    conditions: Condition[],
+    refine?: (selection: CloudSelection) => CloudSelection,
+  ): Promise<CloudSyncResult>;
+  pull(
+    collection: string,
+    records: (CloudSnapshot | FieldMap)[],
+  ): Promise<CloudSyncResult & { newLocalData: StoredDocument[]; deletedLocalData: StoredDocument[] }>;
+  push(collection: string, entries: { localDat: FieldMap }[]): Promise<true>;
+  uploadDatabaseFromLocalToServer(collection: string, docs: FieldMap[]): Promise<true>;
+  getDatabaseSyncStatus(account?: string): Promise<Record<string, string> | undefined>;
+  updateDatabaseSyncStatus(status: Record<string, string>): Promise<void>;
+  resetDatabaseSyncStatus(): void;
+  downloadAssets(collection: string, files: NonNullable<CloudSyncResult['downloadURLs']>): Promise<void>;
+  downloadStorage(collection: string, key: string, name: string): Promise<string>;
+  storeAttachment(
+    id: string,
+    name: string,
+    rev: string | undefined,
+    url: string,
+    type: string,
+  ): Promise<{ ok: boolean }>;
+  deleteAttachment(path: string): Promise<void>;
+  backupCheck(): Promise<boolean>;
+  backupStampDate(): Promise<void>;
+  unwatchNumberOfConnection(): void;
+  destroy(): Promise<void>;
+}

@@ -1,0 +1,64 @@
+/** A record as it travels: plain data, with the marks below for what JSON can't say. */
+export type FieldMap = Record<string, unknown>;
+
+/** A true date-time. Most stamps are ISO texts; range queries must never mix the two. */
+export interface CloudDate {
+  $date: string;
+}
+
+/** Adds to a number where it is stored, so that two tills never overwrite each other's change. */
+export interface CloudIncrement {
+  $increment: number;
+}
+
+/** Takes the field out of the record. */
+export interface CloudRemoval {
+  $remove: true;
+}
+
+export const increment = (by: number): CloudIncrement => ({ $increment: by });
+export const removal = (): CloudRemoval => ({ $remove: true });
+export const cloudDate = (value: Date): CloudDate => ({ $date: value.toISOString() });
+
+export type Operator = '==' | '!=' | '<' | '<=' | '>' | '>=' | 'in';
+
+/** A field may be dotted (`branch._id`). A missing field counts as null; "in" takes at most 10 values. */
+export type Condition = [field: string, operator: Operator, value: unknown];
+
+export interface CloudQuery {
+  collection: string;
+  where?: Condition[];
+  orderBy?: [field: string, direction: 'asc' | 'desc'][];
+  /** Start after a value of the first ordering, or after a document: dates are not unique, documents are. */
+  startAfter?: { value: unknown } | { key: string };
+  limit?: number;
+}
+
+export interface CloudDocument {
+  key: string;
+  data: FieldMap;
+}
+
+/**
+ * One change of one record.
+ * - `set` replaces the record, `merge` lays the given fields over it (deeply) and creates it when missing
+ * - `update` changes the given (dotted) fields and fails with "No document to update" when there is no record
+ * - `create` writes only when there is no record yet, and otherwise leaves it as it is
+ */
+export interface CloudWrite {
+  collection: string;
+  key: string;
+  kind: 'set' | 'merge' | 'update' | 'create' | 'delete';
+  fields: FieldMap;
+}
+
+/** Writes that stand or fall together. The id is made by the till; the server applies each id once. */
+export interface CloudCommit {
+  id: string;
+  writes: CloudWrite[];
+}
+
+/** The server's stamps, in the order of the writes. */
+export interface CloudCommitAnswer {
+  stamps: { collection: string; key: string; $syncedAt: string }[];
+}

@@ -1,0 +1,12 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    include: ['{app,host,cloud,contracts,scripts}/**/*.spec.ts'],
+    setupFiles: ['tests/setup.ts'],
+    // The shop's clock: days, document numbers and registers follow Thai time.
+    env: { TZ: 'Asia/Bangkok' },
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
+  },
+});
