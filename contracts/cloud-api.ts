@@ -1,0 +1,209 @@
+import type { CloudCommit, CloudCommitAnswer, CloudDocument, CloudQuery, FieldMap } from './cloud';
+
+/**
+ * What the cloud server answers to, over HTTP. Bodies and answers are JSON, except for files.
+ * Every route but `health` and the ones that sign somebody in wants "Authorization: Bearer ..." with an
+ * identity token; the routes below `/api` take the access token of `user/init` as well. The token decides
+ * the account: no path or body names one.
+ */
+export const ROUTES = {
+  /** GET. The product's server answers: that is what "online" means. */
+  health: '/health',
+  /** POST. A new account signs in at once. */
+  signUp: '/accounts/sign-up',
+  signIn: '/accounts/sign-in',
+  anonymous: '/accounts/anonymous',
+  /** Turns the signed-in demo account into a registered one; its id and its tokens stay. */
+  link: '/accounts/link',
+  checkPassword: '/accounts/check-password',
+  resetPassword: '/accounts/reset-password',
+  refresh: '/accounts/refresh',
+  signOut: '/accounts/sign-out',
+  /** Display name and picture of the account. */
+  profile: '/accounts/profile',
+  /** POST. The three ways to the records; `status` (GET) tells each collection's sync stamp. */
+  commit: '/documents/commit',
+  get: '/documents/get',
+  query: '/documents/query',
+  status: '/documents/status',
+  /** WebSocket: live documents and live queries, one connection for each client. */
+  live: '/live',
+  /** PUT, GET, DELETE with the address made by `fileAddress`. */
+  files: '/files',
+  /** POST. The REST API of the pages: "user/init", "pos/pay" ... follow this prefix. */
+  api: '/api/',
+} as const;
+
+/**
+ * Every refusal has this body. Sign-in codes begin with "auth/"; an expired or refused token is a 403 with the
+ * code "auth/token-refused", never a 401.
+ */
+export interface CloudFailure {
+  code: string;
+  message: string;
+}
+
+/**
+ * Whether a refused write will be refused for ever (set it aside), or may go through later: with a new token (403),
+ * after a pause (408, 429) or when the server is well again (500 and above).
+ */
+export function isFinalRefusal(status: number): boolean {
+  return status >= 400 && status < 500 && status !== 403 && status !== 408 && status !== 429;
+}
+
+export interface Health {
+  ok: true;
+  /** The server's clock. */
+  time: string;
+}
+
+export interface Credentials {
+  email: string;
+  password: string;
+}
+
+export interface CloudAccount {
+  /** a-z and 0-9 only. */
+  uid: string;
+  isAnonymous: boolean;
+  email: string | null;
+  displayName: string;
+  photoURL: string;
+}
+
+export interface CloudTokens {
+  idToken: string;
+  /** ISO time after which `idToken` is refused. */
+  expiresAt: string;
+  /** Good until it is used, the account signs out or its password changes; each `refresh` answers a new one. */
+  refreshToken: string;
+}
+
+/** Answer of `signUp`, `signIn`, `anonymous` and `refresh`. */
+export interface SignedIn extends CloudTokens {
+  account: CloudAccount;
+}
+
+/** `link` and `profile` answer the account as it stands now. */
+export interface AccountAnswer {
+  account: CloudAccount;
+}
+
+export interface RefreshRequest {
+  refreshToken: string;
+}
+
+export interface ResetRequest {
+  email: string;
+}
+
+export interface ProfileRequest {
+  displayName?: string;
+  photoURL?: string;
+}
+
+/** Answer of `checkPassword`, `resetPassword` and `signOut`; a wrong password is a refusal. */
+export interface Done {
+  ok: true;
+}
+
+export type CommitRequest = CloudCommit;
+/** The first answer is repeated when the same commit arrives again. */
+export type CommitAnswer = CloudCommitAnswer;
+
+export interface GetRequest {
+  collection: string;
+  key: string;
+}
+
+export interface GetAnswer {
+  document: CloudDocument | null;
+}
+
+export type QueryRequest = CloudQuery;
+
+export interface QueryAnswer {
+  documents: CloudDocument[];
+}
+
+/** Collection name to the server's stamp of its last write. Present, though empty, from the account's first moment. */
+export interface StatusAnswer {
+  status: Record<string, string>;
+}
+
+/**
+ * Over the WebSocket, one JSON text for each frame. The client chooses the ids. The present state comes at once, then
+ * again after each change. The server closes with 4403 when the session has ended or the token is refused; a client
+ * whose connection is lost connects again, with a fresh token, and repeats its watches.
+ */
+export type LiveRequest =
+  | { kind: 'watch'; id: number; document: GetRequest }
+  | { kind: 'watch'; id: number; query: CloudQuery }
+  | { kind: 'unwatch'; id: number };
+
+export type LiveAnswer =
+  | { kind: 'document'; id: number; document: CloudDocument | null }
+  | { kind: 'list'; id: number; documents: CloudDocument[] }
+  | ({ kind: 'refused'; id: number } & CloudFailure);
+
+export const LIVE_TOKEN_REFUSED = 4403;
+
+/**
+ * Address of a stored file, such as `items`, the item's key and "picture.jpg". Keys may hold colons, slashes and
+ * Thai. The content type travels in its header; a missing file is a 404 with the code "storage/object-not-found".
+ */
+export function fileAddress(collection: string, key: string, name: string): string {
+  return `${ROUTES.files}?path=${encodeURIComponent(`${collection}/${key}/${name}`)}`;
+}
+
+export interface FileAnswer {
+  ok: true;
+  path: string;
+  size: number;
+}
+
+/** The REST API of the pages: path below `/api/`, body and answer. */
+export interface RestApi {
+  'user/init': { body: { token: string }; answer: { success: true; access_token: string } };
+  'pos/pay': { body: PayRequest; answer: PayAnswer };
+  'inventory/pending': { body: PendingStocksRequest; answer: PendingStocksAnswer };
+  'inventory/stocks': { body: StockReportRequest; answer: { ok: true } };
+  'inventory/history': { body: { branchId: string; itemHistoryIds: string[] }; answer: { ok: true } };
+  receipts: { body: { branch: string; date: string | string[] }; answer: { ok: true } };
+  'reports/generate/receipt': { body: { ids: string[] }; answer: { ok: true } };
+  'dashboard/receipts': {
+    /** Days of the shop, "YYYY-MM-DD", both included. */
+    body: { start: string; end: string; branch: string | null };
+    answer: { success: true; data: FieldMap[] };
+  };
+}
+
+export interface PayRequest {
+  branchId: string;
+  pendingStocks: FieldMap[];
+  ids: string[] | null;
+  items?: FieldMap[];
+  actions?: string;
+}
+
+export interface PayAnswer {
+  generateFromReceipt: { ok: boolean };
+  inventoryPending: PendingStocksAnswer;
+}
+
+export interface PendingStocksRequest {
+  branchId: string;
+  pendingStocks: FieldMap[];
+}
+
+/** The settled pending lots ("done") and every lot they changed, as they stand now; the same again on a repeat. */
+export interface PendingStocksAnswer {
+  ok: boolean;
+  data: FieldMap[];
+}
+
+export interface StockReportRequest {
+  branchId: string;
+  items: FieldMap[];
+  actions?: string;
+}
