@@ -75,7 +75,7 @@ export interface CloudTokens {
   idToken: string;
   /** ISO time after which `idToken` is refused. */
   expiresAt: string;
-  /** Good until it is used, the account signs out or its password changes; each `refresh` answers a new one. */
+  /** Good until the session signs out or the account's password changes; `refresh` answers the same one again. */
   refreshToken: string;
 }
 
