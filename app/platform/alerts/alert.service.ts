@@ -1,0 +1,143 @@
+import { Injectable, inject } from '@angular/core';
+import { AlertController, type AlertButton, type AlertOptions } from '@ionic/angular';
+import { Logger } from '../../core/logger';
+import { I18nService, type TextGroup, textOf } from '../texts';
+import { openAlert } from './open-alert';
+
+export interface AskOptions {
+  /** A ready text, or one of the standard words "warning", "confirm", "successfully". */
+  header?: string;
+  message: string;
+  submit: string;
+  cancel?: string;
+  danger?: boolean;
+}
+
+type Answer = (() => void) | boolean | undefined;
+
+/** Blocking questions and messages, one at a time. */
+@Injectable({ providedIn: 'root' })
+export class AlertServices {
+  private readonly alerts = inject(AlertController);
+  private readonly i18n = inject(I18nService);
+  private words: TextGroup | undefined;
+  private opening = false;
+
+  /**
+   * Shows one alert. Resolves true once it is on screen, and false when another alert is open: then nothing was
+   * asked, and whoever waits for an answer goes on without one.
+   */
+  async present(options: AlertOptions): Promise<boolean> {
+    return (await this.show(options)) !== undefined;
+  }
+
+  /** Asks and resolves true when the user agreed. Cancelled, closed or not shown: false. */
+  async ask({ header = 'warning', message, submit, cancel = 'close', danger }: AskOptions): Promise<boolean> {
+    let agreed = false;
+    const alert = await this.show({
+      header,
+      message,
+      cssClass: danger ? 'alert-danger' : 'alert-warning',
+      backdropDismiss: false,
+      buttons: [
+        { text: submit, handler: () => void (agreed = true) },
+        { text: cancel, role: 'cancel' },
+      ],
+    });
+    await alert?.onDidDismiss();
+    return agreed;
+  }
+
+  warning(message: string, okText?: string, onOk?: Answer, cancelText?: string | boolean, onCancel?: Answer) {
+    return this.doAlert(message, okText, onOk, cancelText, onCancel, { cssClass: 'alert-warning' });
+  }
+
+  danger(message: string, okText?: string, onOk?: Answer, cancelText?: string | boolean, onCancel?: Answer) {
+    return this.doAlert(message, okText, onOk, cancelText, onCancel, { cssClass: 'alert-danger' });
+  }
+
+  /** Reports a failure that must be seen: it waits for an open alert to close. Resolves true when it was closed. */
+  async error(message: string): Promise<true> {
+    const options: AlertOptions = {
+      header: 'warning',
+      message,
+      cssClass: 'alert-danger',
+      backdropDismiss: false,
+      buttons: ['close'],
+    };
+    let alert = await this.show(options);
+    while (!alert) {
+      await (openAlert()?.onDidDismiss() ?? new Promise(done => setTimeout(done, 100)));
+      alert = await this.show(options);
+    }
+    await alert.onDidDismiss();
+    return true;
+  }
+
+  doAlert(
+    message: string,
+    okText?: string,
+    onOk?: Answer,
+    cancelText?: string | boolean,
+    onCancel?: Answer,
+    style: { header?: string; cssClass?: string } = {},
+  ): Promise<boolean> {
+    const run = (answer: Answer) => void (typeof answer === 'function' && answer());
+    const buttons: AlertButton[] = [{ text: okText || 'ok', handler: () => run(onOk) }];
+    if (onCancel || cancelText)
+      buttons.push({
+        text: typeof cancelText === 'string' && cancelText ? cancelText : 'close',
+        role: 'cancel',
+        handler: () => run(onCancel),
+      });
+    return this.present({
+      header: style.header ?? 'warning',
+      cssClass: style.cssClass ?? 'alert-warning',
+      message,
+      backdropDismiss: false,
+      buttons,
+    });
+  }
+
+  getTop(): Promise<HTMLIonAlertElement | undefined> {
+    return Promise.resolve(openAlert());
+  }
+
+  /** The standard words for headers and buttons, in the language of the pages. */
+  async getAlertMessage(): Promise<TextGroup> {
+    return (this.words ??= await this.i18n.getGroup('alert'));
+  }
+
+  translateHeaderAndButtonText(options: AlertOptions): AlertOptions {
+    const say = (text: string | undefined) => (text && textOf(this.words, text)) || text;
+    return {
+      ...options,
+      header: say(options.header),
+      buttons: options.buttons?.map(button =>
+        typeof button === 'string' ? (say(button) ?? '') : { ...button, text: say(button.text) ?? '' },
+      ),
+    };
+  }
+
+  findFirstButton(alert: HTMLElement): HTMLButtonElement | null {
+    return alert.querySelector('button');
+  }
+
+  private async show(options: AlertOptions): Promise<HTMLIonAlertElement | undefined> {
+    if (this.opening || openAlert()) return undefined;
+    this.opening = true;
+    try {
+      await this.getAlertMessage();
+      const alert = await this.alerts.create(this.translateHeaderAndButtonText(options));
+      // Enter then answers with the main button.
+      setTimeout(() => this.findFirstButton(alert)?.focus(), 300);
+      await alert.present();
+      return alert;
+    } catch (error) {
+      Logger.error('alert not shown', error);
+      return undefined;
+    } finally {
+      this.opening = false;
+    }
+  }
+}

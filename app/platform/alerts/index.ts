@@ -1,0 +1,3 @@
+export * from './action-sheet.service';
+export * from './alert.service';
+export * from './toast.service';
