@@ -9,6 +9,37 @@ export interface StoredDocument {
   [field: string]: unknown;
 }
 
+/** The calls of the `database` service: each names the account first, so that none reaches another one's data. */
+export interface DatabaseCalls {
+  open(account: string, options: { sync: boolean }): void;
+  close(account: string): void;
+  destroy(account: string): void;
+  isFresh(account: string): boolean;
+  get(account: string, id: string): StoredDocument;
+  allDocs(account: string, options: RangeOptions): Rows;
+  query(account: string, view: string, options: ViewOptions): Rows;
+  find(account: string, search: TextSearch): { docs: StoredDocument[] };
+  write(account: string, docs: NewDocument[], options: WriteOptions): WriteResult[];
+  getAttachment(account: string, id: string, name: string): Attachment;
+  putAttachment(account: string, id: string, name: string, rev: string | undefined, file: Attachment): WriteResult;
+  removeAttachment(account: string, id: string, name: string, rev: string): WriteResult;
+  /** Remembers, outside the document, that there is no such file. */
+  markNoFile(account: string, id: string, name: string): void;
+  collectionStamp(account: string, collection: string): string | null;
+  setCollectionStamp(account: string, collection: string, time: string): void;
+}
+
+export interface TextSearch {
+  fields: string[];
+  text: string;
+  /** A collection, or the ids between two bounds. */
+  collection?: string;
+  startkey?: string;
+  endkey?: string;
+  skip?: number;
+  limit?: number;
+}
+
 /** What may be written: an id is made for a document without one. */
 export type NewDocument = FieldMap & { _id?: string; _rev?: string; _attachments?: Record<string, Attachment> };
 
@@ -23,7 +54,10 @@ export interface Attachment {
 export interface RangeOptions {
   startkey?: string;
   endkey?: string;
+  /** Exactly these, in this order; missing ones are left out. */
   keys?: string[];
+  /** Everything whose id begins with one of these, in id order: the prices and lots of several products at once. */
+  prefixes?: string[];
   limit?: number;
   skip?: number;
   descending?: boolean;
@@ -40,6 +74,7 @@ export interface ViewOptions extends RangeOptions {
 export interface Row<Doc = StoredDocument> {
   id: string;
   key: string;
+  /** What the view gives, or the count. Null when the documents are asked for, as they hold it all. */
   value: unknown;
   doc?: Doc;
 }
@@ -49,7 +84,7 @@ export interface Rows<Doc = StoredDocument> {
 }
 
 export type WriteResult =
-  | { ok: true; id: string; rev: string }
+  | { ok: true; id: string; rev: string; stamps?: { $createdAt?: string; $updatedAt?: string } }
   | { ok?: undefined; id: string; error: 'conflict' | 'missing' | 'invalid'; message: string };
 
 export interface WriteOptions {

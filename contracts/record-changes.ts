@@ -1,0 +1,95 @@
+import type { CloudWrite, FieldMap } from './cloud';
+
+/**
+ * How a cloud write changes a record. The server applies writes by this rule, and the till lays the writes that
+ * still wait over what a pull brings: both must come to the same record.
+ */
+export function applyWrite(record: FieldMap | undefined, write: Pick<CloudWrite, 'kind' | 'fields'>) {
+  switch (write.kind) {
+    case 'set':
+      return merged({}, write.fields);
+    case 'merge':
+      return merged(record ?? {}, write.fields);
+    case 'create':
+      return record ?? merged({}, write.fields);
+    case 'update':
+      return record && updated(record, write.fields);
+    case 'delete':
+      return undefined;
+  }
+}
+
+/** The fields that turn one record into the other when they are merged; nothing when the records are the same. */
+export function changedFields(before: FieldMap, after: FieldMap): FieldMap | undefined {
+  const changes: FieldMap = {};
+  for (const [name, value] of Object.entries(after)) {
+    const old = before[name];
+    if (sameValue(old, value)) continue;
+    // An object that was emptied, or that replaces something else, has no smaller way to say it.
+    changes[name] = isRecord(old) && isRecord(value) ? changedFields(old, value) : value;
+  }
+  for (const name of Object.keys(before)) if (!(name in after)) changes[name] = { $remove: true };
+  return Object.keys(changes).length ? changes : undefined;
+}
+
+export function sameValue(one: unknown, other: unknown): boolean {
+  if (one === other) return true;
+  if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false;
+  if (Array.isArray(one) || Array.isArray(other))
+    return (
+      Array.isArray(one) &&
+      Array.isArray(other) &&
+      one.length === other.length &&
+      one.every((value, index) => sameValue(value, other[index]))
+    );
+  const names = Object.keys(one);
+  return (
+    names.length === Object.keys(other).length &&
+    names.every(name => name in other && sameValue((one as FieldMap)[name], (other as FieldMap)[name]))
+  );
+}
+
+function merged(record: FieldMap, fields: FieldMap): FieldMap {
+  const result = { ...record };
+  for (const [name, value] of Object.entries(fields)) {
+    const old = result[name];
+    put(result, name, isRecord(value) && !isMark(value) ? merged(isRecord(old) ? old : {}, value) : value);
+  }
+  return result;
+}
+
+function updated(record: FieldMap, fields: FieldMap): FieldMap {
+  const result = { ...record };
+  for (const [path, value] of Object.entries(fields)) {
+    const names = path.split('.');
+    const last = names.pop()!;
+    let place = result;
+    for (const name of names) {
+      const inner = place[name];
+      const copy = isRecord(inner) && !isMark(inner) ? { ...inner } : {};
+      put(place, name, copy);
+      place = copy;
+    }
+    put(place, last, isRecord(value) && !isMark(value) ? merged({}, value) : value);
+  }
+  return result;
+}
+
+function put(record: FieldMap, name: string, value: unknown): void {
+  // Assigned plainly, this name would change what the object is instead of what it holds.
+  if (name === '__proto__' || value === undefined) return;
+  if (isRecord(value) && value['$remove'] === true) delete record[name];
+  else if (isRecord(value) && typeof value['$increment'] === 'number') {
+    const old = record[name];
+    record[name] = (typeof old === 'number' ? old : 0) + value['$increment'];
+  } else record[name] = value;
+}
+
+function isRecord(value: unknown): value is FieldMap {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** A removal, an increment or a true date-time: a single value, though it travels as an object. */
+function isMark(value: FieldMap): boolean {
+  return value['$remove'] === true || typeof value['$increment'] === 'number' || typeof value['$date'] === 'string';
+}
