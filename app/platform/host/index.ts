@@ -1,0 +1,5 @@
+export * from './app-services';
+export * from './app-stage';
+export * from './desktop-bridge';
+export * from './host-channel';
+export { HostServiceError } from './host-connection';
