@@ -1,5 +1,6 @@
 import type { CloudWrite, Condition, FieldMap, Operator } from '../../../contracts/cloud';
 import type { StoredDocument } from '../../../contracts/database';
+import type { LocalDatabaseApi } from '../database/local-database.api';
 
 export interface CloudSnapshot<Doc = FieldMap> {
   readonly exists: boolean;
@@ -12,10 +13,12 @@ export interface CloudSnapshot<Doc = FieldMap> {
 export interface CloudReference {
   readonly collection: string;
   readonly key: string;
+  /** The reference itself, so that a snapshot and a reference are asked the same way. */
+  readonly ref: CloudReference;
   get<Doc = FieldMap>(): Promise<CloudSnapshot<Doc>>;
-  set(fields: FieldMap, options?: { merge?: boolean }): Promise<true>;
+  set(fields: object, options?: { merge?: boolean }): Promise<true>;
   /** Fails with a text containing "No document to update" when the record doesn't exist. */
-  update(fields: FieldMap): Promise<true>;
+  update(fields: object): Promise<true>;
   /** Calls at once with the present state, then after every change, until the returned function is called. */
   watch<Doc = FieldMap>(next: (snapshot: CloudSnapshot<Doc>) => void, failed?: (error: unknown) => void): () => void;
 }
@@ -34,13 +37,16 @@ export interface CloudList<Doc = FieldMap> {
   data: Doc[];
   docs: CloudSnapshot<Doc>[];
   size: number;
+  /** Of a watched list: the records that are new in it or have changed since the last call. */
+  changes: CloudSnapshot<Doc>[];
 }
 
 /** Writes committed together, at most 500. */
 export interface CloudBatch {
   readonly writes: CloudWrite[];
-  set(ref: CloudReference, fields: FieldMap, options?: { merge?: boolean }): CloudBatch;
-  update(ref: CloudReference, fields: FieldMap): CloudBatch;
+  set(ref: CloudReference, fields: object, options?: { merge?: boolean }): CloudBatch;
+  update(ref: CloudReference, fields: object): CloudBatch;
+  delete(ref: CloudReference): CloudBatch;
   commit(): Promise<true>;
 }
 
@@ -53,13 +59,22 @@ export interface CloudSyncResult {
   bulkDocsResult?: { data: StoredDocument[] };
   dataToUpdate: StoredDocument[];
   downloadURLs?: { _id: string; name: string; url: string }[];
+  /** Every record found, in the order asked for, whether it needed writing or not. */
+  response: { docs: CloudSnapshot[] };
+  /**
+   * The collection's stamp on the server, read before the records were. Store this as the local collection stamp,
+   * never a time of this computer: with a wrong clock the next pull would miss what others wrote.
+   */
+  syncedAt?: string;
 }
 
 /** The account's copy in the cloud. Every operation rejects on failure. */
 export interface CloudDatabaseApi {
   readonly accountRoot: CloudRoot;
-  add(collection: string, key: string, doc: FieldMap): Promise<true>;
-  update(collection: string, key: string, fields: FieldMap, merge?: boolean): Promise<true>;
+  /** Begins to work for the account. What a page calls before this, or for another account, is refused. */
+  initialDatabase(account: string, local?: LocalDatabaseApi): Promise<void>;
+  add(collection: string, key: string, doc: object): Promise<true>;
+  update(collection: string, key: string, fields: object, merge?: boolean): Promise<true>;
   getDocRef(collection: string, key: string): CloudReference;
   deleteDocs(refs: CloudReference[]): Promise<true>;
   batch(): CloudBatch;
@@ -77,10 +92,10 @@ export interface CloudDatabaseApi {
   ): Promise<CloudSyncResult>;
   pull(
     collection: string,
-    records: (CloudSnapshot | FieldMap)[],
+    records: (CloudSnapshot | object)[],
   ): Promise<CloudSyncResult & { newLocalData: StoredDocument[]; deletedLocalData: StoredDocument[] }>;
-  push(collection: string, entries: { localDat: FieldMap }[]): Promise<true>;
-  uploadDatabaseFromLocalToServer(collection: string, docs: FieldMap[]): Promise<true>;
+  push(collection: string, entries: { localDat: object }[]): Promise<true>;
+  uploadDatabaseFromLocalToServer(collection: string, docs: object[]): Promise<true>;
   getDatabaseSyncStatus(account?: string): Promise<Record<string, string> | undefined>;
   updateDatabaseSyncStatus(status: Record<string, string>): Promise<void>;
   resetDatabaseSyncStatus(): void;

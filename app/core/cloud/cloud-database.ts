@@ -1,0 +1,219 @@
+import { Injectable, inject } from '@angular/core';
+import type { CloudDocument, CloudQuery, CloudWrite, Condition, FieldMap } from '../../../contracts/cloud';
+import { pageFileAddress, readFileAddress, type FileName, type PullOutcome } from '../../../contracts/gateway';
+import type {
+  CloudBatch,
+  CloudDatabaseApi,
+  CloudList,
+  CloudReference,
+  CloudRoot,
+  CloudSelection,
+  CloudSnapshot,
+  CloudSyncResult,
+} from './cloud-database.api';
+import { CloudLink } from './cloud-link';
+import { Batch, Reference, Selection, Snapshot, type CloudAccess } from './cloud-selection';
+import { LiveWatches } from './live-watches';
+import { toFields } from './cloud-values';
+
+/** Writes that one commit may hold. */
+const BATCH_LIMIT = 500;
+const BACKUP_AFTER = 24 * 60 * 60 * 1000;
+
+type Refine<Doc = FieldMap> = (selection: CloudSelection<Doc>) => CloudSelection<Doc>;
+
+/**
+ * The account's copy in the cloud. The host does the work: it holds the tokens and the outbox, so that a write made
+ * without a network waits on disk and counts as written.
+ */
+@Injectable({ providedIn: 'root' })
+export class CloudDatabase implements CloudDatabaseApi {
+  private readonly link = inject(CloudLink);
+  private readonly watches = new LiveWatches(this.link);
+  private account = '';
+
+  private readonly access: CloudAccess = {
+    get: (collection, key) => this.link.call('get', this.account, collection, key),
+    query: query => this.link.call('query', this.account, query),
+    commit: writes => this.commit(writes),
+    watch: (target, next, failed) => this.watches.start(this.account, target, next, failed),
+  };
+
+  readonly accountRoot: CloudRoot = {
+    collection: <Doc = FieldMap>(name: string) => new Selection<Doc>(this.access, { collection: name }),
+  };
+
+  async initialDatabase(account: string): Promise<void> {
+    this.watches.end();
+    this.account = account;
+  }
+
+  add(collection: string, key: string, doc: object): Promise<true> {
+    return this.getDocRef(collection, key).set(doc);
+  }
+
+  update(collection: string, key: string, fields: object, merge = false): Promise<true> {
+    const ref = this.getDocRef(collection, key);
+    return merge ? ref.set(fields, { merge }) : ref.update(fields);
+  }
+
+  getDocRef(collection: string, key: string): CloudReference {
+    return new Reference(this.access, collection, key);
+  }
+
+  async deleteDocs(refs: CloudReference[]): Promise<true> {
+    return this.inBatches(refs, (batch, ref) => batch.delete(ref));
+  }
+
+  batch(): CloudBatch {
+    return new Batch(this.access);
+  }
+
+  getDataListOnCloud<Doc = FieldMap>(
+    collection: string,
+    conditions: Condition[],
+    refine?: Refine<Doc>,
+  ): Promise<CloudList<Doc>> {
+    return this.select(collection, conditions, refine).get();
+  }
+
+  async getDataOnCloud<Doc = FieldMap>(collection: string, key: string): Promise<Doc | undefined> {
+    return (await this.getDocRef(collection, key).get<Doc>()).data();
+  }
+
+  async sync(collection: string, conditions: Condition[], refine?: Refine): Promise<CloudSyncResult> {
+    const { query } = this.select(collection, conditions, refine);
+    return this.pulled(collection, await this.link.call('pull', this.account, query));
+  }
+
+  async pull(collection: string, records: (CloudSnapshot | object)[]) {
+    const fields = records
+      .map(record => (record instanceof Snapshot ? record.data() : record) as object | undefined)
+      .filter(record => record !== undefined)
+      .map(toFields);
+    const outcome = await this.link.call('lay', this.account, collection, fields);
+    const result = this.pulled(collection, outcome);
+    const ofThese = (ids: string[]) => result.dataToUpdate.filter(doc => ids.includes(doc._id));
+    return { ...result, newLocalData: ofThese(outcome.created), deletedLocalData: ofThese(outcome.deleted) };
+  }
+
+  push(collection: string, entries: { localDat: object }[]): Promise<true> {
+    return this.uploadDatabaseFromLocalToServer(
+      collection,
+      entries.map(({ localDat }) => localDat),
+    );
+  }
+
+  uploadDatabaseFromLocalToServer(collection: string, docs: object[]): Promise<true> {
+    return this.inBatches(docs, (batch, doc) => {
+      const { _rev, _attachments, ...fields } = doc as FieldMap;
+      const key = String(fields['_id']).slice(collection.length + 1);
+      batch.set(this.getDocRef(collection, key), fields, { merge: true });
+    });
+  }
+
+  /** The server stamps every write itself; nothing but its own answer counts. */
+  getDatabaseSyncStatus(account = this.account): Promise<Record<string, string> | undefined> {
+    return this.link.call('status', account);
+  }
+
+  /** The server keeps the status: a stamp made by a till's clock would hide the writes of others. */
+  async updateDatabaseSyncStatus(): Promise<void> {}
+
+  /** Nothing of the status is held here between two questions. */
+  resetDatabaseSyncStatus(): void {}
+
+  async downloadAssets(_collection: string, files: NonNullable<CloudSyncResult['downloadURLs']>): Promise<void> {
+    const wanted = files.flatMap(({ _id, name, url }) => {
+      const file = readFileAddress(url);
+      return file ? [{ _id, name, file }] : [];
+    });
+    await this.link.call('fetchAttachments', this.account, wanted);
+  }
+
+  /** Rejects with the code "storage/object-not-found" only when the storage says that there is no such file. */
+  async downloadStorage(collection: string, key: string, name: string): Promise<string> {
+    const file = { collection, key, name };
+    await this.link.call('findFile', this.account, file);
+    return pageFileAddress(file);
+  }
+
+  async storeAttachment(id: string, name: string, _rev: string | undefined, url: string): Promise<{ ok: boolean }> {
+    const file = readFileAddress(url);
+    if (!file) return { ok: false };
+    const stored = await this.link.call('fetchAttachments', this.account, [{ _id: id, name, file }]);
+    return { ok: stored.length > 0 };
+  }
+
+  /** The path is the collection, the record's key and the file's name, joined by slashes. */
+  async deleteAttachment(path: string): Promise<void> {
+    await this.link.call('deleteFile', this.account, fileOf(path));
+  }
+
+  /** Due after a day. A stamp from the future comes from a clock since put right: it counts as old. */
+  async backupCheck(): Promise<boolean> {
+    const last = await this.getDataOnCloud<{ completedAt?: string }>('backups', 'database');
+    const age = Date.now() - Date.parse(last?.completedAt ?? '');
+    return !(age >= 0 && age < BACKUP_AFTER);
+  }
+
+  async backupStampDate(): Promise<void> {
+    await this.add('backups', 'database', { completedAt: new Date().toISOString() });
+  }
+
+  /** The window closes: nothing more is followed. */
+  unwatchNumberOfConnection(): void {
+    this.watches.end();
+  }
+
+  async destroy(): Promise<void> {
+    this.watches.end();
+    this.account = '';
+  }
+
+  private select<Doc>(collection: string, conditions: Condition[], refine?: Refine<Doc>): Selection<Doc> {
+    const all = conditions.reduce(
+      (selection, condition) => selection.where(...condition),
+      new Selection<Doc>(this.access, { collection }),
+    );
+    return (refine ? refine(all) : all) as Selection<Doc>;
+  }
+
+  private async commit(writes: CloudWrite[]): Promise<true> {
+    if (writes.length > BATCH_LIMIT) throw new Error(`A batch holds at most ${BATCH_LIMIT} writes.`);
+    if (writes.length) await this.link.call('commit', this.account, writes);
+    return true;
+  }
+
+  private async inBatches<Entry>(entries: Entry[], put: (batch: CloudBatch, entry: Entry) => void): Promise<true> {
+    for (let start = 0; start < entries.length; start += BATCH_LIMIT) {
+      const batch = this.batch();
+      for (const entry of entries.slice(start, start + BATCH_LIMIT)) put(batch, entry);
+      await batch.commit();
+    }
+    return true;
+  }
+
+  private pulled(collection: string, outcome: PullOutcome): CloudSyncResult {
+    const found = new Map<string, CloudDocument>(outcome.unchanged.map(document => [document.key, document]));
+    for (const data of outcome.written) {
+      const key = data._id.slice(collection.length + 1);
+      found.set(key, { key, data });
+    }
+    return {
+      bulkDocsResult: { data: outcome.written },
+      dataToUpdate: outcome.written,
+      downloadURLs: outcome.files.map(({ _id, name, file }) => ({ _id, name, url: pageFileAddress(file) })),
+      response: {
+        docs: outcome.keys.map(key => new Snapshot(this.access, collection, key, found.get(key)?.data)),
+      },
+      syncedAt: outcome.syncedAt,
+    };
+  }
+}
+
+function fileOf(path: string): FileName {
+  const [collection = '', ...rest] = path.split('/');
+  const name = rest.pop() ?? '';
+  return { collection, key: rest.join('/'), name };
+}

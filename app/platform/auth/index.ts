@@ -1,0 +1,2 @@
+export * from './auth-services';
+export * from './cloud-user';
