@@ -39,7 +39,8 @@ export class TranslationTables extends TranslateLoader {
 
   private static async load(code: LanguageCode): Promise<TextGroup> {
     const groups = await read<string[]>('groups.json');
-    const parts = await Promise.all(groups.map(group => read<TextGroup>(`${code}/${group}.json`)));
-    return Object.assign({}, ...parts) as TextGroup;
+    return Object.fromEntries(
+      await Promise.all(groups.map(async group => [group, await read<TextGroup>(`${code}/${group}.json`)] as const)),
+    );
   }
 }

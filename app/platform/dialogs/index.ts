@@ -1,0 +1,4 @@
+export * from './animations';
+export * from './menu.service';
+export * from './modal.service';
+export * from './popover.service';

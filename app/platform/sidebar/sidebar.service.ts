@@ -1,0 +1,29 @@
+import { Injectable, signal } from '@angular/core';
+
+export interface SidebarMarking {
+  mark(view: string, index: number): void;
+}
+
+/** Lets the root page show or hide the sidebar, and pages mark their own entry in it. */
+@Injectable({ providedIn: 'root' })
+export class SidebarService {
+  private readonly hidden = signal(true);
+  private sidebar: SidebarMarking | undefined;
+
+  get isHide(): boolean {
+    return this.hidden();
+  }
+
+  hideSidebar(flag: boolean): void {
+    this.hidden.set(flag);
+  }
+
+  setComponent(sidebar?: SidebarMarking): void {
+    this.sidebar = sidebar;
+  }
+
+  /** A page marks its entry when it is shown: the slug, and the entry's position for the keyboard. */
+  setMenuIndex(view: string, index: number): void {
+    this.sidebar?.mark(view, index);
+  }
+}
