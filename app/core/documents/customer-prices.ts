@@ -1,0 +1,40 @@
+import { isOfUnit, toNumber, type PriceRecord } from '../../../contracts/rules';
+import { Logger } from '../logger';
+import { WALK_IN } from '../records';
+import { STOCK_PRICE } from './pos-item';
+import type { DocumentLine } from './trade-document';
+
+/** Whether the line has a price for the customer's type but is sold at that of another type. */
+export function isPricedForAnother(line: DocumentLine, customerType: string): boolean {
+  const charged = line.pos?.customerType || WALK_IN;
+  // The price on a stock lot is what the shelf says: it suits a walk-in customer.
+  if (charged === customerType || (charged === STOCK_PRICE && customerType === WALK_IN)) return false;
+  return (line.prices ?? []).some(price => price.customerType === customerType);
+}
+
+/** Sells the line at the price of the customer's type, if it has one. */
+export function priceFor(line: DocumentLine, customerType: string): void {
+  const original = line.defaultPOS;
+  if (customerType === WALK_IN && original?.customerType === STOCK_PRICE) {
+    line.pos = { ...original };
+    line.price = { ...original };
+    line.pricePerUnit = toNumber(original.pricePerUnit);
+    return;
+  }
+  const price = findPrice(line, customerType);
+  if (!price) {
+    Logger.warn('no pos price', line._id);
+    return;
+  }
+  const name = price.name || price.customerTypeText || price.customerType || '';
+  const pricePerUnit = toNumber(price.pricePerUnit);
+  line.pos = { name, customerType: price.customerType || '', pricePerUnit, isNotDefault: !price.isDefault };
+  line.price = { ...price, name };
+  line.pricePerUnit = pricePerUnit;
+}
+
+function findPrice(line: DocumentLine, customerType: string): PriceRecord | undefined {
+  const unit = line.unit;
+  if (!line._id || !unit) return undefined;
+  return line.prices?.find(price => isOfUnit(price, unit) && (price.customerType || WALK_IN) === customerType);
+}

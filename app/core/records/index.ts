@@ -1,0 +1,3 @@
+export * from './base-model';
+export * from './constants';
+export * from './models';

@@ -1,0 +1,2 @@
+export * from './thai-baht-text';
+export * from './thai-glyph-fix';

@@ -1,0 +1,3 @@
+export * from './dates';
+export * from './day-bound';
+export * from './utilities';

@@ -1,0 +1,31 @@
+import { MAIN_BRANCH } from './ids';
+import { amountOrNull, toNumber } from './numbers';
+import type { BranchLink, StockLot } from './records';
+
+/** Whether a lot or a price is meant for a unit: by the unit's id or, for imported records, by its name. */
+export function isOfUnit(
+  record: { unitId?: string | null; unitName?: string | null },
+  unit: { _id?: string | null; name?: string | null },
+): boolean {
+  return (!!unit._id && record.unitId === unit._id) || (!!unit.name && record.unitName === unit.name);
+}
+
+/** Whether a record belongs to a branch. One that names no branch belongs to the main branch. */
+export function isOfBranch(record: { branch?: BranchLink | null; branchId?: string | null }, branchId: string) {
+  const ids = [record.branch?._id, record.branch?.branchId, record.branchId].filter(Boolean);
+  return ids.length ? ids.includes(branchId) : branchId === MAIN_BRANCH;
+}
+
+/** What the lots hold together, pending ones included. Lots of a cancelled document no longer count. */
+export function sumQuantity(lots: readonly Pick<StockLot, 'quantity' | 'canceledAt'>[]): number {
+  return lots.reduce((sum, lot) => (lot.canceledAt ? sum : sum + toNumber(lot.quantity)), 0);
+}
+
+const place = (lot: StockLot) => amountOrNull(lot.orderIndex) ?? Number.MAX_SAFE_INTEGER;
+
+/** Lots to sell from, in the order the shop has set, then by age. */
+export function sellableLots<Lot extends StockLot>(lots: readonly Lot[]): Lot[] {
+  return lots
+    .filter(lot => lot.stockType !== 'pending' && !lot._deleted && !lot.canceledAt && toNumber(lot.quantity) > 0)
+    .sort((a, b) => place(a) - place(b) || String(a.date ?? '').localeCompare(String(b.date ?? '')));
+}
