@@ -29,6 +29,12 @@ export interface DatabaseCalls {
   setCollectionStamp(account: string, collection: string, time: string): void;
 }
 
+/** What the service tells the pages that have the account open. */
+export interface DatabaseEvents {
+  /** An attachment has reached the cloud's file storage. */
+  uploaded: { account: string; id: string; name: string };
+}
+
 export interface TextSearch {
   fields: string[];
   text: string;
@@ -84,7 +90,15 @@ export interface Rows<Doc = StoredDocument> {
 }
 
 export type WriteResult =
-  | { ok: true; id: string; rev: string; stamps?: { $createdAt?: string; $updatedAt?: string } }
+  | {
+      ok: true;
+      id: string;
+      rev: string;
+      /** Set by the database on a write with `sync`. */
+      stamps?: { $createdAt?: string; $updatedAt?: string };
+      /** Names of the attachments that now wait to be uploaded. */
+      uploads?: string[];
+    }
   | { ok?: undefined; id: string; error: 'conflict' | 'missing' | 'invalid'; message: string };
 
 export interface WriteOptions {

@@ -25,7 +25,6 @@ export function changedFields(before: FieldMap, after: FieldMap): FieldMap | und
   for (const [name, value] of Object.entries(after)) {
     const old = before[name];
     if (sameValue(old, value)) continue;
-    // An object that was emptied, or that replaces something else, has no smaller way to say it.
     changes[name] = isRecord(old) && isRecord(value) ? changedFields(old, value) : value;
   }
   for (const name of Object.keys(before)) if (!(name in after)) changes[name] = { $remove: true };

@@ -9,6 +9,7 @@ export interface AccountStore {
   readonly account: string;
   /** False for the demo account, whose documents stay on this computer. */
   readonly syncs: boolean;
+  readonly isOpen: boolean;
   readonly outbox: Outbox;
   /**
    * Writes what a pull brought, without an outbox entry. Local changes that still wait are laid on top, a document

@@ -1,0 +1,4 @@
+export * from './cache-store';
+export * from './database-handle';
+export * from './local-database';
+export type * from './local-database.api';

@@ -1,0 +1,2 @@
+export * from './service-caller';
+export * from './test-database';

@@ -1,0 +1,94 @@
+import type { CloudCommitAnswer, CloudDocument, CloudWrite } from '../../contracts/cloud';
+import type { AccountStore, Outbox, PullOptions } from './account-store';
+import type { AccountMethod, Answer, Arguments } from './accounts';
+import { DatabaseError } from './database-error';
+import type { Engine } from './engine';
+
+/** An open account for the host's cloud service. */
+export class EngineStore implements AccountStore, Outbox {
+  private readonly listeners = new Set<() => void>();
+  private ended = false;
+
+  constructor(
+    private readonly engine: Engine,
+    readonly folder: string,
+    readonly account: string,
+    readonly syncs: boolean,
+    private readonly uploaded: (file: { id: string; name: string }) => void,
+  ) {}
+
+  get outbox(): Outbox {
+    return this;
+  }
+
+  get isOpen(): boolean {
+    return !this.ended;
+  }
+
+  writePulled(collection: string, documents: CloudDocument[], options: PullOptions = {}) {
+    return this.call('writePulled', collection, documents, options);
+  }
+
+  keepFile(id: string, name: string, contentType: string, data: Uint8Array) {
+    return this.call('keepFile', id, name, contentType, data);
+  }
+
+  markNoFile(id: string, name: string) {
+    return this.call('markNoFile', id, name);
+  }
+
+  append(writes: CloudWrite[]) {
+    return this.call('appendWrites', writes);
+  }
+
+  next(limit: number) {
+    return this.call('next', limit);
+  }
+
+  async done(id: string, stamps?: CloudCommitAnswer['stamps']): Promise<void> {
+    const file = await this.call('done', id, stamps);
+    if (file) this.uploaded(file);
+  }
+
+  setAside(id: string, reason: string) {
+    return this.call('setAside', id, reason);
+  }
+
+  remove(id: string) {
+    return this.call('removeEntry', id);
+  }
+
+  refused() {
+    return this.call('refused');
+  }
+
+  waiting(collection: string) {
+    return this.call('waiting', collection);
+  }
+
+  size() {
+    return this.call('outboxSize');
+  }
+
+  onAppended(listener: () => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  wasAppended(): void {
+    for (const listener of this.listeners) listener();
+  }
+
+  end(): void {
+    this.ended = true;
+    this.listeners.clear();
+  }
+
+  private async call<Method extends AccountMethod>(
+    method: Method,
+    ...args: Arguments<Method>
+  ): Promise<Answer<Method>> {
+    if (this.ended) throw new DatabaseError(410, 'The account’s database is closed.');
+    return (await this.engine.call(this.folder, method, args)) as Answer<Method>;
+  }
+}

@@ -1,0 +1,80 @@
+import SQLite, { type Database } from 'better-sqlite3';
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+
+/** Raise it when a table of lists changes: they are made anew from the documents. */
+const LISTS_VERSION = 1;
+
+const DATA = `
+  CREATE TABLE IF NOT EXISTS documents (
+    seq INTEGER PRIMARY KEY,
+    id TEXT NOT NULL UNIQUE,
+    rev TEXT NOT NULL,
+    -- 1 when the cloud has every field, or will get it from the outbox
+    sent INTEGER NOT NULL,
+    body TEXT NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS files (
+    id TEXT NOT NULL,
+    name TEXT NOT NULL,
+    -- written: with the document; fetched: a copy of the cloud's file; none: the cloud has no such file
+    origin TEXT NOT NULL,
+    type TEXT NOT NULL,
+    data BLOB NOT NULL,
+    PRIMARY KEY (id, name)
+  );
+  CREATE TABLE IF NOT EXISTS collections (name TEXT PRIMARY KEY, synced_at TEXT NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS outbox (
+    seq INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    -- why the server refused it; null while it waits
+    refused TEXT
+  );
+  CREATE TABLE IF NOT EXISTS outbox_writes (
+    entry INTEGER NOT NULL,
+    position INTEGER NOT NULL,
+    collection TEXT NOT NULL,
+    key TEXT NOT NULL,
+    kind TEXT NOT NULL,
+    fields TEXT NOT NULL,
+    PRIMARY KEY (entry, position)
+  ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS outbox_records ON outbox_writes (collection, key);
+`;
+
+const LISTS = `
+  DROP TABLE IF EXISTS lists;
+  DROP TABLE IF EXISTS view_rows;
+  DROP TABLE IF EXISTS search_lines;
+  CREATE TABLE lists (number INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE, version INTEGER NOT NULL);
+  CREATE TABLE view_rows (
+    view INTEGER NOT NULL,
+    key TEXT NOT NULL,
+    doc INTEGER NOT NULL,
+    PRIMARY KEY (view, key, doc)
+  ) WITHOUT ROWID;
+  CREATE TABLE search_lines (id TEXT PRIMARY KEY, line TEXT NOT NULL) WITHOUT ROWID;
+`;
+
+/** Opens an account's file, made when it is missing. */
+export function openFile(folder: string): Database {
+  mkdirSync(folder, { recursive: true });
+  const file = new SQLite(path.join(folder, 'records.db'));
+  try {
+    file.pragma('journal_mode = WAL');
+    // What has been confirmed is on disk, even when the power fails the moment after.
+    file.pragma('synchronous = FULL');
+    file.pragma('cache_size = -65536');
+    file.pragma('journal_size_limit = 67108864');
+    file.transaction(() => {
+      file.exec(DATA);
+      if (file.pragma('user_version', { simple: true }) === LISTS_VERSION) return;
+      file.exec(LISTS);
+      file.pragma(`user_version = ${LISTS_VERSION}`);
+    })();
+    return file;
+  } catch (error) {
+    file.close();
+    throw error;
+  }
+}

@@ -1,0 +1,20 @@
+import { nameKey, text, type View } from './view';
+
+const byName = (type: string): View => ({
+  version: 1,
+  keys: doc => (doc['type'] === type && doc['name'] ? [`${type}s:${nameKey(doc['name'])}`] : []),
+});
+
+/** Customers and contacts: by name, and customers also by each thing they can be found by. */
+export const peopleViews: Record<string, View> = {
+  customer_name_index: byName('customer'),
+  contact_name_index: byName('contact'),
+  find_customers: {
+    version: 1,
+    keys: doc => {
+      if (doc['type'] !== 'customer' || !doc['name']) return [];
+      const others = [doc['phoneNumber'], doc['email'], doc['taxId']].map(value => text(value).trim());
+      return [nameKey(doc['name']), ...others.filter(Boolean)].map(key => `customers:${key}`);
+    },
+  },
+};
