@@ -51,6 +51,14 @@ export function isFinalRefusal(status: number): boolean {
   return status >= 400 && status < 500 && status !== 403 && status !== 408 && status !== 429;
 }
 
+/**
+ * The message of a server that was started with `fork('dist/cloud/index.js', ['--data', FOLDER])`, sent once it
+ * answers. Such a server ends by itself when the channel to its parent closes.
+ */
+export interface CloudServerReady {
+  port: number;
+}
+
 export interface Health {
   ok: true;
   /** The server's clock. */

@@ -1,0 +1,31 @@
+import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
+import { promisify } from 'node:util';
+
+const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+
+/** How slow a guess is. It is kept with each hash, so that it can grow later. */
+const COST = { N: 2 ** 16, r: 8, p: 1 };
+const LENGTH = 32;
+
+export interface PasswordHash {
+  salt: string;
+  hash: string;
+  N: number;
+  r: number;
+  p: number;
+}
+
+export async function hashPassword(password: string): Promise<PasswordHash> {
+  const salt = randomBytes(16);
+  const hash = await digest(password, salt, COST);
+  return { salt: salt.toString('base64'), hash: hash.toString('base64'), ...COST };
+}
+
+export async function isPassword(password: string, { salt, hash, N, r, p }: PasswordHash): Promise<boolean> {
+  const given = await digest(password, Buffer.from(salt, 'base64'), { N, r, p });
+  return timingSafeEqual(given, Buffer.from(hash, 'base64'));
+}
+
+function digest(password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> {
+  return derive(password.normalize('NFKC'), salt, LENGTH, { ...cost, maxmem: 256 * cost.N * cost.r });
+}

@@ -1,0 +1,88 @@
+import type { CloudQuery, FieldMap } from '../../contracts/cloud';
+import { readRecord, type Records } from '../store/document-store';
+
+/** Collections of the server's own begin with this sign: no client reads or writes them. */
+export const OWN = '$';
+
+const SYNC = { collection: `${OWN}account`, key: 'sync' };
+
+interface SyncState {
+  /** The last stamp given out. */
+  stamp: string;
+  /** Collection name to the stamp of its last write. */
+  collections: Record<string, string>;
+}
+
+/** The account's sync status map; empty for an account that has never written. */
+export async function readStatus(records: Records): Promise<Record<string, string>> {
+  return (await syncState(records)).collections;
+}
+
+/**
+ * One step of an account's history: whatever it writes carries the same stamp, later than every stamp before it, even
+ * when the computer's clock was set back. A till that has seen one stamp finds everything written since behind it.
+ */
+export class Changes {
+  /** What was written, by collection. */
+  readonly touched = new Map<string, Set<string>>();
+
+  private constructor(
+    private readonly records: Records,
+    private readonly state: SyncState,
+    readonly stamp: string,
+  ) {}
+
+  static async begin(records: Records, now: Date): Promise<Changes> {
+    const state = await syncState(records);
+    return new Changes(records, state, later(now.toISOString(), state.stamp));
+  }
+
+  get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined> {
+    return this.records.get<Data>(collection, key);
+  }
+
+  async find<Data = FieldMap>(query: CloudQuery): Promise<{ key: string; data: Data }[]> {
+    const found = await this.records.find(query);
+    return found.map(record => ({ key: record.key, data: readRecord<Data>(record) }));
+  }
+
+  async put(collection: string, key: string, data: object): Promise<void> {
+    this.touch(collection, key);
+    const stamps = collection.startsWith(OWN)
+      ? {}
+      : { _deleted: (data as FieldMap)['_deleted'] === true, $syncedAt: this.stamp };
+    await this.records.put(collection, key, { ...data, ...stamps });
+  }
+
+  async remove(collection: string, key: string): Promise<void> {
+    this.touch(collection, key);
+    await this.records.remove(collection, key);
+  }
+
+  /** The stamp as a record's time of change, later than the one it bears: tills keep the later version. */
+  updatedAt(record?: { $updatedAt?: unknown }): string {
+    const before = record?.$updatedAt;
+    return typeof before === 'string' && !Number.isNaN(Date.parse(before)) ? later(this.stamp, before) : this.stamp;
+  }
+
+  async finish(): Promise<void> {
+    if (!this.touched.size) return;
+    const collections = { ...this.state.collections };
+    for (const collection of this.touched.keys()) if (!collection.startsWith(OWN)) collections[collection] = this.stamp;
+    await this.records.put(SYNC.collection, SYNC.key, { stamp: this.stamp, collections } satisfies SyncState);
+  }
+
+  private touch(collection: string, key: string): void {
+    const keys = this.touched.get(collection);
+    if (keys) keys.add(key);
+    else this.touched.set(collection, new Set([key]));
+  }
+}
+
+async function syncState(records: Records): Promise<SyncState> {
+  return (await records.get<SyncState>(SYNC.collection, SYNC.key)) ?? { stamp: '', collections: {} };
+}
+
+function later(time: string, than: string): string {
+  return time > than ? time : new Date(Date.parse(than) + 1).toISOString();
+}

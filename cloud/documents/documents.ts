@@ -1,0 +1,100 @@
+import { EventEmitter } from 'node:events';
+import type { CloudCommit, CloudCommitAnswer, CloudQuery, CloudWrite, FieldMap } from '../../contracts/cloud';
+import { applyWrite } from '../../contracts/record-changes';
+import { Refusal } from '../refusal';
+import type { DocumentStore, FoundRecord, Records } from '../store/document-store';
+import { Changes, OWN, readStatus } from './changes';
+
+/**
+ * The server's own part in a client's write: decides what is stored of the new state, or writes further records along
+ * with it. A missing state means that there was, or will be, no record; answering `before` leaves all as it is.
+ */
+export type WriteRule = (
+  changes: Changes,
+  key: string,
+  before: FieldMap | undefined,
+  after: FieldMap | undefined,
+) => Promise<FieldMap | undefined>;
+
+export interface Change {
+  account: string;
+  touched: ReadonlyMap<string, ReadonlySet<string>>;
+}
+
+/** The accounts' records, as clients and the REST API read and write them. */
+export class Documents {
+  private readonly changed = new EventEmitter<{ change: [Change] }>().setMaxListeners(0);
+
+  constructor(
+    private readonly store: DocumentStore,
+    private readonly now: () => Date,
+    private readonly rules: Readonly<Record<string, WriteRule>> = {},
+  ) {}
+
+  read<Result>(account: string, work: (records: Records) => Promise<Result>): Promise<Result> {
+    return this.store.transaction(account, work);
+  }
+
+  /** Writes that stand or fall together, stamped by the server's clock. */
+  async change<Result>(account: string, work: (changes: Changes) => Promise<Result>): Promise<Result> {
+    const { result, touched } = await this.store.transaction(account, async records => {
+      const changes = await Changes.begin(records, this.now());
+      const result = await work(changes);
+      await changes.finish();
+      return { result, touched: changes.touched };
+    });
+    if (touched.size) this.changed.emit('change', { account, touched });
+    return result;
+  }
+
+  /** Calls after every change of any account, until the returned function is called. */
+  onChange(listener: (change: Change) => void): () => void {
+    this.changed.on('change', listener);
+    return () => this.changed.off('change', listener);
+  }
+
+  /** Applies a client's commit, once only: when it arrives again, the first answer is repeated. */
+  commit(account: string, { id, writes }: CloudCommit): Promise<CloudCommitAnswer> {
+    return this.change(account, async changes => {
+      const known = await changes.get<{ stamp: string }>(`${OWN}commits`, id);
+      if (!known) {
+        for (const write of writes) await this.apply(changes, write);
+        await changes.put(`${OWN}commits`, id, { stamp: changes.stamp });
+      }
+      const $syncedAt = known?.stamp ?? changes.stamp;
+      return { stamps: writes.map(({ collection, key }) => ({ collection, key, $syncedAt })) };
+    });
+  }
+
+  get(account: string, collection: string, key: string): Promise<FieldMap | undefined> {
+    return this.read(account, records => records.get(checked(collection), key));
+  }
+
+  find(account: string, query: CloudQuery): Promise<FoundRecord[]> {
+    return this.read(account, records => records.find({ ...query, collection: checked(query.collection) }));
+  }
+
+  status(account: string): Promise<Record<string, string>> {
+    return this.read(account, readStatus);
+  }
+
+  private async apply(changes: Changes, write: CloudWrite): Promise<void> {
+    const { key } = write;
+    const collection = checked(write.collection);
+    const before = await changes.get(collection, key);
+    if (write.kind === 'update' && !before)
+      throw new Refusal(404, 'documents/not-found', `No document to update: ${collection}/${key}`);
+    const written = applyWrite(before, write);
+    const rule = this.rules[collection];
+    const after = rule ? await rule(changes, key, before, written) : written;
+    if (after === before) return;
+    if (after) await changes.put(collection, key, after);
+    else await changes.remove(collection, key);
+  }
+}
+
+function checked(collection: string): string {
+  if (!collection || collection.startsWith(OWN))
+    throw new Refusal(400, 'documents/invalid-collection', `"${collection}" is no collection.`);
+  return collection;
+}

@@ -1,0 +1,54 @@
+import { realpathSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+import type { CloudServerReady } from '../contracts/cloud-api';
+import { createCloudServer, type CloudServerOptions } from './server';
+
+export * from './server';
+
+const USAGE = `Savanto cloud server
+
+  --data FOLDER       where accounts, records and files are kept (required)
+  --port PORT         any free one unless given
+  --host ADDRESS      127.0.0.1 unless given; put a proxy with encryption in front of it for other computers
+  --public ADDRESS    how the outside world names this server
+  --utc-offset MIN    the shops' time zone in minutes, 420 unless given
+
+Password resets need SAVANTO_MAIL_SERVER (smtps://user:password@host) and SAVANTO_MAIL_FROM.`;
+
+function readOptions(): CloudServerOptions {
+  const text = { type: 'string' } as const;
+  const { values } = parseArgs({
+    options: { data: text, port: text, host: text, public: text, 'utc-offset': text },
+  });
+  if (!values.data) throw new Error('The option --data is missing.');
+  const { SAVANTO_MAIL_SERVER: server, SAVANTO_MAIL_FROM: from } = process.env;
+  return {
+    dataFolder: values.data,
+    port: Number(values.port ?? 0),
+    host: values.host,
+    publicAddress: values.public,
+    utcOffsetMinutes: values['utc-offset'] === undefined ? undefined : Number(values['utc-offset']),
+    mail: server && from ? { server, from } : undefined,
+  };
+}
+
+async function run(): Promise<void> {
+  let options: CloudServerOptions;
+  try {
+    options = readOptions();
+  } catch (error) {
+    console.error(`${(error as Error).message}\n\n${USAGE}`);
+    process.exit(2);
+  }
+  const server = await createCloudServer(options);
+  const stop = () => void server.close().finally(() => process.exit(0));
+  process.on('SIGINT', stop);
+  process.on('SIGTERM', stop);
+  // A server started by a program tells it the port and ends with it, also when that program was killed.
+  process.on('disconnect', stop);
+  process.send?.({ port: server.port } satisfies CloudServerReady);
+  console.log(`Savanto cloud server: ${server.address}`);
+}
+
+if (process.argv[1] && realpathSync(process.argv[1]) === fileURLToPath(import.meta.url)) await run();

@@ -1,0 +1,83 @@
+import { mkdirSync } from 'node:fs';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import fastify from 'fastify';
+import { ROUTES, type Health } from '../contracts/cloud-api';
+import { Accounts, type SendReset } from './accounts/accounts';
+import { resetMail, type MailOptions } from './accounts/reset-mail';
+import { accountRoutes } from './accounts/routes';
+import { Tokens, signingKey } from './accounts/tokens';
+import { apiRoutes } from './api';
+import { Documents } from './documents/documents';
+import { liveConnections } from './documents/live';
+import { documentRoutes } from './documents/routes';
+import { fileRoutes } from './files/routes';
+import { answerFailures, open, requireTokens } from './requests';
+import { FileStore } from './store/file-store';
+import { SqliteStore } from './store/sqlite-store';
+
+export interface CloudServerOptions {
+  /** Everything the server keeps lies here. */
+  dataFolder: string;
+  /** Any free one unless given. */
+  port?: number;
+  /** The address to listen on; only this computer reaches the server unless another one is given. */
+  host?: string;
+  /** How the outside world names the server, for the address in the password-reset mail. */
+  publicAddress?: string;
+  /** Without a mail server, password resets are answered with "not available". */
+  mail?: MailOptions | SendReset;
+  /** The shop's time zone; Thai time unless set. */
+  utcOffsetMinutes?: number;
+  now?: () => Date;
+}
+
+export interface CloudServer {
+  address: string;
+  port: number;
+  close(): Promise<void>;
+}
+
+/** Large enough for a shop's first upload of its records. */
+const LARGEST_BODY = 128 * 1024 * 1024;
+
+export async function createCloudServer(options: CloudServerOptions): Promise<CloudServer> {
+  const { dataFolder, port = 0, host = '127.0.0.1', mail, now = () => new Date() } = options;
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+  const store = new SqliteStore(path.join(dataFolder, 'accounts'));
+  const files = new FileStore(path.join(dataFolder, 'files'));
+  const tokens = new Tokens(signingKey(path.join(dataFolder, 'signing-key')), now);
+  const sendReset =
+    mail && (typeof mail === 'function' ? mail : resetMail(mail, () => options.publicAddress ?? address));
+  const accounts = new Accounts(store, tokens, now, sendReset);
+  const documents = new Documents(store, now);
+
+  const app = fastify({
+    bodyLimit: LARGEST_BODY,
+    // A proxy on the same computer, which brings the encryption, tells who really asks.
+    trustProxy: 'loopback',
+    forceCloseConnections: true,
+    ajv: { customOptions: { coerceTypes: false, removeAdditional: false } },
+  });
+  answerFailures(app);
+  requireTokens(app, accounts);
+  app.get(ROUTES.health, open, (): Health => ({ ok: true, time: now().toISOString() }));
+  accountRoutes(app, accounts);
+  documentRoutes(app, documents);
+  await fileRoutes(app, documents, files);
+  apiRoutes(app, accounts, documents);
+  const endLive = liveConnections(app.server, accounts, documents);
+
+  await app.listen({ port, host });
+  const bound = (app.server.address() as AddressInfo).port;
+  const address = `http://${host.includes(':') ? `[${host}]` : host}:${bound}`;
+  return {
+    address,
+    port: bound,
+    async close() {
+      endLive();
+      await app.close();
+      await store.close();
+    },
+  };
+}

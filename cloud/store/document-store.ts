@@ -1,0 +1,29 @@
+import type { CloudQuery, FieldMap } from '../../contracts/cloud';
+
+/**
+ * Where the accounts' records lie. Nothing outside this folder knows how, so that a server for very many shops can
+ * keep them elsewhere.
+ */
+export interface DocumentStore {
+  /**
+   * Runs the work alone on the account's records. What it writes is on disk when the promise resolves; when the work
+   * fails, nothing of it is. Wait for nothing but the records inside it: the account stands still meanwhile.
+   */
+  transaction<Result>(account: string, work: (records: Records) => Promise<Result>): Promise<Result>;
+  close(): Promise<void>;
+}
+
+export interface Records {
+  get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined>;
+  put(collection: string, key: string, data: object): Promise<void>;
+  remove(collection: string, key: string): Promise<void>;
+  find(query: CloudQuery): Promise<FoundRecord[]>;
+}
+
+/** A record as it was stored. Long lists go out as they stand, without being read and written again. */
+export interface FoundRecord {
+  key: string;
+  json: string;
+}
+
+export const readRecord = <Data = FieldMap>(found: FoundRecord): Data => JSON.parse(found.json) as Data;
