@@ -1,3 +1,4 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { HostService } from '../contracts/bridge';
 
 /** The page that calls, as a service sees it. */
@@ -13,6 +14,9 @@ export interface HostedService {
   handle(method: string, args: unknown[], caller: Caller): Promise<unknown>;
   /** The page has gone: its watches and listeners end. */
   released?(caller: Caller): void;
+  /** Paths of the pages' origin that this service answers itself, such as "/files/". Only the pages get there. */
+  readonly servedPath?: string;
+  serve?(request: IncomingMessage, response: ServerResponse): void | Promise<void>;
   close(): Promise<void>;
 }
 
