@@ -200,7 +200,7 @@ export class AccountDatabase {
       const waiting = new Map<string, CloudWrite[]>();
       for (const write of this.outbox.waiting(collection))
         waiting.set(write.key, [...(waiting.get(write.key) ?? []), write]);
-      const pulled: PulledDocuments = { documents: [], created: [], deleted: [] };
+      const pulled: PulledDocuments = { documents: [], created: [], unchanged: [], deleted: [] };
       for (const { key, data } of documents)
         this.pullOne(`${collection}:${key}`, data, waiting.get(key) ?? [], options, pulled);
       return pulled;
@@ -293,7 +293,11 @@ export class AccountDatabase {
   private pullOne(id: string, data: FieldMap, waiting: CloudWrite[], options: PullOptions, pulled: PulledDocuments) {
     const stored = this.stored(id);
     const before = stored && parse(stored.body);
-    if (before && options.newerWins && String(before['$updatedAt'] ?? '') > String(data['$updatedAt'] ?? '')) return;
+    if (before && options.newerWins && String(before['$updatedAt'] ?? '') > String(data['$updatedAt'] ?? '')) {
+      pulled.unchanged.push(id);
+      pulled.documents.push(before);
+      return;
+    }
     const record = waiting.reduce<FieldMap | undefined>(applyWrite, data);
     if (!record || record['_deleted'] === true) {
       if (!stored || !before) return;
@@ -304,6 +308,7 @@ export class AccountDatabase {
     this.files.askAgain(id);
     const after = { ...record, _id: id, $syncedAt: data['$syncedAt'] ?? null } as StoredDocument;
     if (stored && before && sameValue(outgoing(before), outgoing(after))) {
+      pulled.unchanged.push(id);
       pulled.documents.push(this.rewrite(id, stored, after, 1));
       return;
     }

@@ -32,6 +32,8 @@ export interface PulledDocuments {
   documents: StoredDocument[];
   /** Ids of those that were not here before. */
   created: string[];
+  /** Ids of those that were here just so already, or later where `newerWins` was asked: nothing was written. */
+  unchanged: string[];
   /** Those that the pull removed, as they were. */
   deleted: StoredDocument[];
 }

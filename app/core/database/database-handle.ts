@@ -111,7 +111,7 @@ function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
   return Uint8Array.from(atob(base64), letter => letter.charCodeAt(0));
 }
 
-async function base64Of(data: Blob): Promise<string> {
+export async function base64Of(data: Blob): Promise<string> {
   const bytes = new Uint8Array(await data.arrayBuffer());
   const parts: string[] = [];
   for (let start = 0; start < bytes.length; start += 0x8000)

@@ -1,0 +1,2 @@
+export * from './attachment.service';
+export * from './holders';
