@@ -1,4 +1,4 @@
-import type { Database } from 'better-sqlite3';
+import type { Database, Statement } from 'better-sqlite3';
 import { randomBytes } from 'node:crypto';
 import type { CloudCommitAnswer, CloudDocument, CloudWrite, FieldMap } from '../../contracts/cloud';
 import type {
@@ -91,29 +91,18 @@ export class AccountDatabase {
     const what = options.include_docs ? 'id, body' : 'id, rev';
     const limit = options.limit ?? -1;
     const skip = options.skip ?? 0;
-    const order = `ORDER BY id ${descending ? 'DESC' : 'ASC'} LIMIT ? OFFSET ?`;
+    const range = this.db
+      .prepare(
+        `SELECT ${what} FROM documents WHERE id BETWEEN ? AND ?
+         ORDER BY id ${descending ? 'DESC' : 'ASC'} LIMIT ? OFFSET ?`,
+      )
+      .raw() as Statement<unknown[], [string, string]>;
     let rows: [string, string][];
-    if (options.keys) {
-      const one = this.db.prepare(`SELECT ${what} FROM documents WHERE id = ?`).raw();
-      const found = options.keys
-        .map(id => one.get(id) as [string, string] | undefined)
-        .filter(row => row !== undefined);
-      rows = found.slice(skip, limit < 0 ? undefined : skip + limit);
-    } else if (options.prefixes) {
-      const ranges = JSON.stringify(options.prefixes.map(prefix => [prefix, afterAll(prefix)]));
-      rows = this.db
-        .prepare(
-          `SELECT DISTINCT ${what} FROM json_each(?) p
-           CROSS JOIN documents ON id BETWEEN p.value ->> 0 AND p.value ->> 1 ${order}`,
-        )
-        .raw()
-        .all(ranges, limit, skip) as [string, string][];
-    } else {
-      rows = this.db
-        .prepare(`SELECT ${what} FROM documents WHERE id BETWEEN ? AND ? ${order}`)
-        .raw()
-        .all(from, to, limit, skip) as [string, string][];
-    }
+    if (options.keys || options.prefixes) {
+      const ranges = options.keys?.map(id => [id, id]) ?? ownPrefixes(options.prefixes!).map(id => [id, afterAll(id)]);
+      const all = (descending ? ranges.reverse() : ranges).flatMap(([first, last]) => range.all(first, last, -1, 0));
+      rows = all.slice(skip, limit < 0 ? undefined : skip + limit);
+    } else rows = range.all(from, to, limit, skip);
     const texts = rows.map(([id, value]) => {
       const key = JSON.stringify(id);
       return options.include_docs
@@ -393,6 +382,13 @@ function outgoing(doc: StoredDocument): FieldMap {
         (!name.startsWith('_') || name === '_id' || (name === '_deleted' && value === true)),
     ),
   );
+}
+
+/** In id order, without those that begin with another one: what they lead to is read once. */
+function ownPrefixes(prefixes: string[]): string[] {
+  const own: string[] = [];
+  for (const prefix of [...prefixes].sort()) if (!own.length || !prefix.startsWith(own.at(-1)!)) own.push(prefix);
+  return own;
 }
 
 /** A caller that sets the stamps himself keeps them. */
