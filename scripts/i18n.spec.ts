@@ -30,9 +30,9 @@ describe('the tables of texts', () => {
     expect(differing.map(([key]) => key)).toEqual([]);
   });
 
-  it('hold texts alone, without braces that nothing fills', () => {
+  it('hold texts alone, without braces that nothing fills or escapes that nothing reads', () => {
     const odd = [...thai, ...english].filter(
-      ([, text]) => typeof text !== 'string' || /[{}]/.test(text.replace(PLACEHOLDER, '')),
+      ([, text]) => typeof text !== 'string' || /[{}\\]/.test(text.replace(PLACEHOLDER, '')),
     );
     expect(odd).toEqual([]);
   });
