@@ -1,0 +1,2 @@
+export type { CloudHost, CloudServiceOptions } from './cloud-host';
+export { createCloudService } from './cloud-host';
