@@ -1,5 +1,6 @@
 import { toNumber } from '../../../contracts/rules';
 import { BaseModel } from '../records';
+import { isDefined } from '../utils';
 
 /** How the value of a bill price is read. */
 export enum PriceType {
@@ -30,16 +31,21 @@ export class BillPrice extends BaseModel {
 
   /** The base with this line's amount. Unless told not to, it records the amount in `price`. */
   calculate(base: number | null | undefined, record = true): number {
-    if (!this.enabled || this.priceType === PriceType.ASSIGN) return toNumber(base);
-    const value = toNumber(this.value);
-    const sign = this.isDiscount === true ? -1 : 1;
-    const amount = sign * (this.priceType === PriceType.PERCENTAGE ? (toNumber(base) * value) / 100 : value);
-    if (record) {
-      if (this.priceType === PriceType.PERCENTAGE) this.percentage = value;
-      this.price = amount || 0;
-    }
-    return isMissing(base) ? 0 : toNumber(toNumber(base) + amount);
+    return applyBillPrice(this, base, record);
   }
 }
 
-const isMissing = (base: number | null | undefined) => base === null || base === undefined || Number.isNaN(base);
+type Computed = Pick<BillPrice, 'enabled' | 'priceType' | 'value' | 'isDiscount' | 'price' | 'percentage'>;
+
+/** The same for a plain record: documents read back from a database hold such. */
+export function applyBillPrice(entry: Computed, base: number | null | undefined, record = true): number {
+  if (!entry.enabled || entry.priceType === PriceType.ASSIGN) return toNumber(base);
+  const value = toNumber(entry.value);
+  const isPercentage = entry.priceType === PriceType.PERCENTAGE;
+  const amount = (isPercentage ? (toNumber(base) * value) / 100 : value) * (entry.isDiscount === true ? -1 : 1);
+  if (record) {
+    if (isPercentage) entry.percentage = value;
+    entry.price = amount || 0;
+  }
+  return isDefined(base) ? toNumber(base + amount) : 0;
+}

@@ -2,7 +2,7 @@ import { isOfUnit, toNumber, type PriceRecord } from '../../../contracts/rules';
 import { Logger } from '../logger';
 import { WALK_IN } from '../records';
 import { STOCK_PRICE } from './pos-item';
-import type { DocumentLine } from './trade-document';
+import type { DocumentLine } from './document-line';
 
 /** Whether the line has a price for the customer's type but is sold at that of another type. */
 export function isPricedForAnother(line: DocumentLine, customerType: string): boolean {

@@ -1,6 +1,7 @@
 import type { DocumentItemMode, DocumentLink, DocumentSummary } from '../../../contracts/rules';
 import { summariseDocuments, sumDocuments } from './document-mode';
-import { TradeDocument, type StoredLine } from './trade-document';
+import type { StoredLine } from './document-line';
+import { TradeDocument } from './trade-document';
 
 const newId = (collection: string) => `${collection}:${new Date().toISOString()}`;
 

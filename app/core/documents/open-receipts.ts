@@ -1,6 +1,7 @@
 import type { DocumentSummary, Party, StoredBillPrice } from '../../../contracts/rules';
+import { CacheStore } from '../database/cache-store';
 import { Logger } from '../logger';
-import type { StoredLine } from './trade-document';
+import type { StoredLine } from './document-line';
 
 /** A receipt that is still being rung up, as it survives a restart. */
 export interface OpenReceiptEntry {
@@ -23,29 +24,25 @@ export interface OpenReceiptList {
   list: OpenReceiptEntry[];
 }
 
-/** The account's lasting cache, as far as the open receipts need it. */
-export interface OpenReceiptCache {
-  getCacheData(key: string): Promise<{ data?: unknown } | null>;
-  addCacheData(key: string, data: unknown): Promise<unknown>;
-}
-
 let last: Promise<unknown> = Promise.resolve();
 
 /**
- * Changes the list of open receipts under the key. The list is read, changed and written back whole, so one
- * change waits for the other, and after a failed read nothing is written: it would drop the other slots.
+ * Changes the list of open receipts under the key; false when that failed. The list is read, changed and written
+ * back whole, so one change waits for the other, and after a failed read nothing is written: it would drop the
+ * other slots. A change that comes after its account was signed out is dropped, for the keys of two accounts are
+ * the same.
  */
 export function changeOpenReceipts(
-  cache: OpenReceiptCache,
   key: string,
   change: (list: OpenReceiptEntry[]) => OpenReceiptEntry[],
 ): Promise<boolean> {
+  const store = CacheStore.instance;
   const turn = last.then(async () => {
     try {
-      const stored = (await cache.getCacheData(key))?.data as OpenReceiptList | undefined;
-      const list = change((stored?.list ?? []).filter(entry => !!entry));
-      await cache.addCacheData(key, { _id: key, list } satisfies OpenReceiptList);
-      return true;
+      const stored = await CacheStore.getCacheData<OpenReceiptList>(key);
+      if (!store || store !== CacheStore.instance) return false;
+      const list = change((stored?.data?.list ?? []).filter(entry => !!entry));
+      return !!(await CacheStore.addCacheData(key, { _id: key, list } satisfies OpenReceiptList));
     } catch (error) {
       Logger.warn('open receipts not kept', error);
       return false;

@@ -2,7 +2,7 @@ import { amountOrNull, toNumber, type PersonLink, type PriceRecord, type StockLo
 import { isPresent } from '../records';
 import { isNumeric } from '../utils/utilities';
 import { isDefaultPrice } from './pos-item';
-import type { DocumentLine } from './trade-document';
+import type { DocumentLine } from './document-line';
 
 /** The document that takes the goods. */
 export interface StockTaker {

@@ -1,5 +1,7 @@
+import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { StoredReceipt, StoredReceiptLine } from '../../../contracts/rules';
+import { CacheStore } from '../database/cache-store';
 import { fillModel } from '../records';
 import type { OpenReceiptList } from './open-receipts';
 import { PosItem } from './pos-item';
@@ -185,18 +187,11 @@ it('adds up the documents of a receipt over documents', () => {
 });
 
 describe('open receipts', () => {
-  function cache(failing = false) {
-    const entries = new Map<string, unknown>();
-    Receipt.cache = {
-      getCacheData: async key => {
-        await Promise.resolve();
-        if (failing) throw new Error('disk');
-        return entries.has(key) ? { data: structuredClone(entries.get(key)) } : null;
-      },
-      addCacheData: async (key, data) => void entries.set(key, structuredClone(data)),
-    };
-    return () => (entries.get('pos:receipts:contacts:profile:contacts:owner') as OpenReceiptList | undefined)?.list;
-  }
+  const key = 'pos:receipts:contacts:profile:contacts:owner';
+  const list = async () => (await CacheStore.getCacheData<OpenReceiptList>(key))?.data.list;
+
+  beforeEach(() => CacheStore.initial(crypto.randomUUID()));
+  afterEach(() => CacheStore.removeCacheInstance());
 
   function openReceipt(index: number): Receipt {
     const receipt = receiptOf(paracetamol());
@@ -206,23 +201,32 @@ describe('open receipts', () => {
   }
 
   it('are kept by their id and removed by their slot', async () => {
-    const list = cache();
     const [first, second] = [openReceipt(0), openReceipt(3)];
     await Promise.all([first, second, first].map(receipt => receipt.updateFrontReceiptStore()));
-    expect(list()?.map(({ _id, index }) => [_id, index])).toEqual([
+    const kept = await list();
+    expect(kept?.map(({ _id, index }) => [_id, index])).toEqual([
       [first._id, 0],
       [second._id, 3],
     ]);
-    expect(list()?.[0].items).toMatchObject([{ _id: 'items:1', quantity: 2 }]);
+    expect(kept?.[0].items).toMatchObject([{ _id: 'items:1', quantity: 2 }]);
     expect(await openReceipt(3).removeFrontReceiptStore()).toBe(true);
-    expect(list()?.map(({ index }) => index)).toEqual([0]);
+    expect((await list())?.map(({ index }) => index)).toEqual([0]);
   });
 
   it('are not overwritten when they could not be read', async () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {});
-    const list = cache(true);
-    expect(await openReceipt(0).updateFrontReceiptStore()).toBe(false);
-    expect(list()).toBeUndefined();
+    await openReceipt(0).updateFrontReceiptStore();
+    vi.spyOn(CacheStore, 'getCacheData').mockRejectedValueOnce(new Error('disk'));
+    expect(await openReceipt(1).updateFrontReceiptStore()).toBe(false);
+    expect(await list()).toHaveLength(1);
+  });
+
+  it('never reach the next account', async () => {
+    const kept = openReceipt(0).updateFrontReceiptStore();
+    CacheStore.removeCacheInstance();
+    CacheStore.initial(crypto.randomUUID());
+    expect(await kept).toBe(false);
+    expect(await list()).toBeUndefined();
   });
 });
 

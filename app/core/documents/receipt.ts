@@ -1,39 +1,27 @@
 import { startOfDay } from 'date-fns';
 import {
-  amountOrNull,
   toNumber,
   type DocumentItemMode,
   type DocumentSummary,
-  type ItemContent,
   type ItemRecord,
-  type Party,
   type PaymentSplit,
   type StockLot,
   type StoredReceipt,
-  type StoredReceiptLine,
 } from '../../../contracts/rules';
 import type { CloudDatabaseApi } from '../cloud/cloud-database.api';
 import type { LocalDatabaseApi } from '../database/local-database.api';
 import { Logger } from '../logger';
-import { BaseModel, WALK_IN, isPresent, presentFields } from '../records';
+import { BaseModel, WALK_IN } from '../records';
 import { isPricedForAnother, priceFor } from './customer-prices';
 import { summariseDocuments, sumDocuments } from './document-mode';
-import { changeOpenReceipts, type OpenReceiptCache, type OpenReceiptEntry } from './open-receipts';
+import { changeOpenReceipts, type OpenReceiptEntry } from './open-receipts';
 import { takeStock } from './pending-stock';
-import { TradeDocument, type DocumentLine, type StoredLine } from './trade-document';
-
-/** Registers that the server fills from receipts. Their sales wait for it before they count as reported. */
-const DRUG_REGISTERS = ['report10', 'report11', 'report12', 'report13'];
-
-const ADDRESSED = ['_id', 'name', 'phoneNumber', 'email', 'taxId', 'address', 'province', 'postalCode'] as const;
-const BRANCHED = [...ADDRESSED, 'branchName', 'branchCode'] as const;
-const BUYER = [...BRANCHED, 'historyId', 'customerType'] as const;
+import { receiptRecord } from './receipt-record';
+import type { StoredLine } from './document-line';
+import { TradeDocument } from './trade-document';
 
 /** The sale receipt: rung up line by line, paid, and turned into its record and the stock that it takes. */
 export class Receipt extends TradeDocument {
-  /** Where the open receipts are kept. */
-  static cache: OpenReceiptCache | undefined;
-
   override itemType: DocumentItemMode;
   /** The slot of the sale screen, 0 to 7. */
   index?: number;
@@ -126,81 +114,7 @@ export class Receipt extends TradeDocument {
   }
 
   prepareReceipt(id?: string | null, archivedAt?: string | null): StoredReceipt {
-    const items = this.itemType === 'document' ? summariseDocuments(this.documents) : this.items.map(storedLine);
-    const isRegistered = this.items.some(({ reports }) => reports?.some(slug => DRUG_REGISTERS.includes(slug)));
-    const rounding = this.thaiBahtCalculation === true ? 'satang' : this.thaiBahtCalculation;
-    return {
-      _id: id || this._id,
-      type: 'receipt',
-      itemType: this.itemType === 'document' ? 'document' : 'item',
-      items,
-      keywords: this.createKeywords(),
-      documentNo: this.documentNo,
-      status: this.status,
-      date: this.date || '',
-      paidAt: this.paidAt,
-      archivedAt,
-      paymentChannel: this.paymentChannel,
-      cash: this.cash,
-      change: this.change,
-      materialTotal: this.materialTotal,
-      subtotal: this.subtotal,
-      grandTotal: this.grandTotal,
-      totalBeforeDiscount: amountOrNull(this.totalBeforeDiscount),
-      totalAfterDiscount: amountOrNull(this.totalAfterDiscount),
-      taxableValue: amountOrNull(this.taxableValue),
-      nonTaxableValue: amountOrNull(this.nonTaxableValue),
-      billPrices: this.getBillPriceData(),
-      hasVAT: this.hasVAT ?? null,
-      includeVAT: this.includeVAT ?? null,
-      thaiBahtCalculation: rounding || '',
-      isPromptpayQRWithGrandTotal: this.isPromptpayQRWithGrandTotal === true,
-      inventoryUpdatedAt: this.inventoryUpdatedAt || '',
-      reportUpdatedAt: this.reportUpdatedAt || (isRegistered ? '' : archivedAt || ''),
-      info: this.info,
-      documentRemark: this.documentRemark || '',
-      remark: this.remark || '',
-      from: presentFields(this.from ?? {}, BRANCHED, ['_id']),
-      branch: presentFields(this.branch ?? {}, ['_id', 'name', 'branchName', 'branchCode'], ['_id']),
-      user: presentFields(this.user ?? {}, ADDRESSED, ['_id']),
-      ...this.storedParties(),
-      ...presentFields(this as TradeDocument, ['creditSaleDays', 'refNo', 'refNo2', 'sentDate', 'dueDate']),
-      ...this.storedLinks(),
-    };
-  }
-
-  /** Sides that have no record of their own are left out. */
-  private storedParties(): Pick<StoredReceipt, 'to' | 'toContact' | 'fromContact' | 'shipTo' | 'shipBy'> {
-    const stored = (party: Party | undefined, fields: readonly (keyof Party)[]) =>
-      party?._id ? presentFields(party, fields) : undefined;
-    return withoutGaps({
-      to: stored(this.to, BUYER),
-      toContact: stored(this.toContact, BRANCHED),
-      fromContact: stored(this.fromContact, BRANCHED),
-      shipTo: stored(this.shipTo, BRANCHED),
-      shipBy: stored(this.shipBy, BRANCHED),
-    });
-  }
-
-  private storedLinks(): Pick<StoredReceipt, 'deliveryNote' | 'quotation' | 'billingNote'> {
-    const { deliveryNote, quotation, billingNote } = this;
-    return withoutGaps({
-      deliveryNote: deliveryNote?._id ? deliveryNote : undefined,
-      quotation: quotation?._id ? quotation : undefined,
-      billingNote: billingNote?._id ? billingNote : undefined,
-    });
-  }
-
-  /** What a search finds the receipt by. */
-  private createKeywords(): string {
-    const { name, phoneNumber, email, taxId } = this.to ?? {};
-    const lines = this.items.flatMap(line => {
-      const lineName = line.name || line.displayName;
-      if (!lineName) return [];
-      return [lineName, ...(line.unit?.barcode ? [line.unit.barcode] : (line.unit?.barcodes ?? []))];
-    });
-    const head = [this.documentNo, name, phoneNumber, email, taxId, this.refNo, this.refNo2];
-    return [...head, ...lines].filter(Boolean).join(':').toLowerCase();
+    return receiptRecord(this, id || this._id, archivedAt);
   }
 
   override getItemData(): StoredLine[] | DocumentSummary[] {
@@ -219,7 +133,7 @@ export class Receipt extends TradeDocument {
   /** Keeps the receipt as it stands among the open ones. False when that failed. */
   updateFrontReceiptStore(): Promise<boolean> {
     const entry = this.openEntry();
-    return this.changeOpenReceipts(list => {
+    return changeOpenReceipts(`pos:${this.storeId}`, list => {
       const place = list.findIndex(({ _id }) => _id === entry._id);
       return place < 0 ? [...list, entry] : list.with(place, entry);
     });
@@ -228,11 +142,7 @@ export class Receipt extends TradeDocument {
   /** Takes the receipt's slot from the open ones. */
   removeFrontReceiptStore(): Promise<boolean> {
     const slot = this.index;
-    return this.changeOpenReceipts(list => list.filter(({ index }) => index !== slot));
-  }
-
-  private async changeOpenReceipts(change: (list: OpenReceiptEntry[]) => OpenReceiptEntry[]): Promise<boolean> {
-    return Receipt.cache ? changeOpenReceipts(Receipt.cache, `pos:${this.storeId}`, change) : false;
+    return changeOpenReceipts(`pos:${this.storeId}`, list => list.filter(({ index }) => index !== slot));
   }
 
   private openEntry(): OpenReceiptEntry {
@@ -318,66 +228,4 @@ function paymentSplit(channels: Partial<PaymentSplit> | number | null | undefine
     halfHalf: toNumber(halfHalf),
   };
   return Object.values(split).some(amount => amount !== 0) ? split : undefined;
-}
-
-function withoutGaps<Fields extends object>(fields: Fields): Fields {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => isPresent(value))) as Fields;
-}
-
-function storedLine(line: DocumentLine): StoredReceiptLine {
-  const name = line.name || line.displayName || '';
-  const { prices: _, stocks: __, ...unit } = line.unit ?? {};
-  return {
-    _id: line._id,
-    displayName: name,
-    name,
-    product: { name },
-    itemType: line.itemType || '',
-    category: line.category?._id ? line.category : null,
-    barcode: line.barcode || null,
-    commonName: line.commonName || '',
-    pricePerUnit: line.pricePerUnit || null,
-    quantity: line.quantity || null,
-    vatType: line.vatType || 'vat7',
-    reports: line.reports || null,
-    price: { name: line.price?.name || '', pricePerUnit: line.price?.pricePerUnit ?? null },
-    subtotal: amountOrNull(line.subtotal),
-    total: amountOrNull(line.total),
-    vat: amountOrNull(line.vat),
-    discountPrice: amountOrNull(line.discountPrice) || null,
-    discountPercent: amountOrNull(line.discountPercent) || null,
-    promotion: line.promotion || null,
-    unit,
-    stock: line.stock ? storedLot(line.stock) : null,
-    stocks: (line.stocks ?? []).map(storedLot),
-    content: storedContent(line),
-    stockStatus: 'pending',
-    manufacturer: line.manufacturer || null,
-  };
-}
-
-/** A lot as part of a receipt: without the bookkeeping of the lot's own record. */
-function storedLot({ _rev, $createdAt, $updatedAt, $syncedAt, ...lot }: StockLot): StockLot {
-  return lot;
-}
-
-function storedContent({ content = {}, remarks }: DocumentLine): ItemContent {
-  const count = (value: number | string | undefined) => (toNumber(value) > 0 ? value : '');
-  return {
-    medicineDescription: content.medicineDescription || remarks?.remark || '',
-    takeDescription: content.takeDescription || '',
-    suggestion: content.suggestion || remarks?.customer || '',
-    dosage: content.dosage || '',
-    times: content.times || '',
-    hours: content.hours || '',
-    unit: content.unit || '',
-    exp: content.exp || '',
-    beforeMeals: content.beforeMeals === true,
-    afterMeals: content.afterMeals === true,
-    immediatelyAfterMeals: content.immediatelyAfterMeals === true,
-    numBreakfast: count(content.numBreakfast),
-    numLunch: count(content.numLunch),
-    numDinner: count(content.numDinner),
-    numBeforeBed: count(content.numBeforeBed),
-  };
 }

@@ -1,85 +1,33 @@
-import { randomCode } from '../utils/utilities';
-import { readDate } from '../utils/dates';
 import { format } from 'date-fns';
 import {
   toNumber,
   toSatang,
   withoutNoise,
-  type CategoryLink,
   type DocumentLink,
   type DocumentSummary,
   type ItemContent,
-  type ItemPromotion,
-  type ItemRemarks,
   type Party,
-  type PriceRecord,
-  type StockLot,
   type StoredBillPrice,
   type UnitRecord,
 } from '../../../contracts/rules';
 import { BaseModel, fillModel } from '../records';
-import { BillPrice, PriceType } from './bill-price';
+import { randomCode, readDate } from '../utils';
+import { BillPrice } from './bill-price';
 import type { DocumentSums } from './document-mode';
+import { documentTotal } from './document-total';
+import { newLine, storedLine, type DocumentLine, type NewLineOptions, type StoredLine } from './document-line';
 import { isAllergicTo, type DrugAllergy } from './drug-allergy';
-import { VAT_RATE } from './line-total';
 import { BUYER_FIELDS, CONTACT_FIELDS, PARTY_FIELDS, fullAddress, partyRecord, storedParty } from './parties';
 import { PosItem } from './pos-item';
 
-/** A line as it stands in a document: a sale line or, in one read back from a database, its plain record. */
-export type DocumentLine = Partial<PosItem>;
-
 /** How a grand total is rounded: to quarters of a baht, up, down, or not at all. */
-export type ThaiBahtCalculation = boolean | 'satang' | 'roundUp' | 'roundDown' | '' | null;
+export type Rounding = 'satang' | 'roundUp' | 'roundDown' | '';
 
-export interface NewLineOptions {
-  unit?: UnitRecord | null;
-  stock?: StockLot | null;
-  price?: PriceRecord | null;
-  defaultPOS?: PriceRecord | null;
-  pos?: PriceRecord | null;
-  content?: ItemContent | null;
-  remarks?: ItemRemarks | null;
-  promotion?: ItemPromotion | null;
-}
+/** The same as a setting, where quarters of a baht may also be called `true`. */
+export type ThaiBahtCalculation = Rounding | boolean | null;
 
-/** A line as the trade documents and the open receipts store it. */
-export type StoredLine = {
-  _id?: string;
-  childItem: boolean;
-  status: string;
-  itemType: string;
-  vatType: string | null;
-  category: CategoryLink | null;
-  barcode: string | null;
-  content: ItemContent;
-  remarks: ItemRemarks;
-  isPriceLower: boolean;
-  displayName: string;
-  commonName: string | null;
-  quantity: number;
-  unit?: UnitRecord | null;
-  defaultPOS?: PriceRecord | null;
-  pos?: PriceRecord | null;
-  stock?: StockLot | null;
-  price?: PriceRecord | null;
-  prices: PriceRecord[];
-  pricePerUnit?: number | null;
-  costPerUnit?: number | '' | null;
-  discountPercent: number;
-  discountPrice: number;
-  total?: number | null;
-  subtotal?: number | null;
-  reports: string[];
-  lotNo: string;
-  manufacturedDate: string;
-  expiredDate: string;
-  unitName: string;
-  selectorType: string;
-  itemKey: string;
-  promotion: ItemPromotion | null;
-};
-
-const copy = <Value extends object>(value: Value | null | undefined): Value | null => (value ? { ...value } : null);
+export const roundingOf = (setting: ThaiBahtCalculation | undefined): Rounding =>
+  setting === true ? 'satang' : setting || '';
 
 /** What every priced document is: parties, lines, the foot of the bill, and the sums of all that. */
 export class TradeDocument extends BaseModel {
@@ -324,50 +272,9 @@ export class TradeDocument extends BaseModel {
       return index;
     }
     if (added <= 0) return -1;
-    return this.items.push(this.newLine(item, added, options)) - 1;
-  }
-
-  private newLine(item: PosItem, quantity: number, options: NewLineOptions): PosItem {
-    const line = new PosItem();
-    const price = copy(options.price ?? item.findPOSPrice());
-    return Object.assign(line, {
-      tmp_id: crypto.randomUUID(),
-      _id: item._id,
-      childItem: item.childItem === true,
-      category: item.category?._id ? item.category : null,
-      itemType: item.itemType || 'medicine',
-      vatType: item.vatType || 'vat7',
-      status: item.status === 'private' ? 'private' : 'public',
-      pictureURL: item.pictureURL || '',
-      commonName: item.commonName || '',
-      displayName: item.name || '',
-      barcode: options.unit?.barcode || options.unit?.barcodes?.[0] || null,
-      reports: item.reports ?? [],
-      isPriceLower: item.isPriceLower === true,
-      quantity,
-      discountPercent: item.discountPercent || 0,
-      discountPrice: item.discountPrice || 0,
-      pricePerUnit: item.pricePerUnit,
-      costPerUnit: item.costPerUnit,
-      unit: { ...options.unit },
-      unitName: item.unitName || options.unit?.name || '',
-      selectorType: item.selectorType || '',
-      itemKey: item.itemKey || '',
-      stock: copy(options.stock ?? item.findDefaultStock()),
-      price,
-      defaultPOS: copy(options.defaultPOS) ?? price,
-      pos: copy(options.pos),
-      isPriceLoading: false,
-      content: { ...(options.content ?? item.content) },
-      remarks: { ...(options.remarks ?? item.remarks) },
-      lotNo: item.lotNo || '',
-      manufacturedDate: item.manufacturedDate || '',
-      expiredDate: item.expiredDate || '',
-      prices: item.clonePrices(),
-      promotion: options.promotion ?? null,
-      foundDrugAllergy: this.findDrugAllergy(item),
-      manufacturer: item.manufacturer || null,
-    } satisfies Partial<PosItem>);
+    const line = newLine(item, added, options);
+    line.foundDrugAllergy = this.findDrugAllergy(item);
+    return this.items.push(line) - 1;
   }
 
   /** Removes a line; false for a negative index. */
@@ -400,47 +307,11 @@ export class TradeDocument extends BaseModel {
 
   /** Computes the lines and the totals. Nothing is rounded but the grand total. */
   calculate(): void {
-    const { hasVAT, includeVAT } = this;
-    for (const line of this.items) line.calculate?.(hasVAT, includeVAT, this.to?.customerType);
-    const sum = (amount: (line: DocumentLine) => number) => this.items.reduce((total, line) => total + amount(line), 0);
-    const base = (line: DocumentLine) => Math.max(0, toNumber(includeVAT ? line.total : line.subtotal));
-    const isTaxed = (line: DocumentLine) => (line.vatType || 'vat7') === 'vat7';
-
-    const subtotal = sum(line => toNumber(line.subtotal));
-    const lineVAT = hasVAT ? sum(line => Math.max(0, toNumber(line.vat))) : 0;
-    let taxed = hasVAT ? sum(line => (isTaxed(line) ? base(line) : 0)) : 0;
-    let total = hasVAT && includeVAT ? sum(line => toNumber(line.total)) : subtotal;
-    this.materialTotal = subtotal;
-    this.subtotal = subtotal;
-    this.nonTaxableValue = hasVAT ? sum(line => (isTaxed(line) ? 0 : base(line))) : 0;
-    this.totalBeforeDiscount = total;
-
-    const discount = this.billPrices.find(({ slug, enabled }) => slug === 'discount' && enabled);
-    if (discount?.priceType === PriceType.ASSIGN) {
-      total += toNumber(discount.price);
-      taxed += hasVAT ? toNumber(discount.price) : 0;
-    } else if (discount) {
-      total = discount.calculate(total);
-      taxed = discount.calculate(taxed, false);
-    }
-    this.totalAfterDiscount = total;
-
-    const vatLine = this.billPrices.find(({ slug }) => slug === 'vat7');
-    if (vatLine && vatLine.priceType !== PriceType.ASSIGN) {
-      const taxedShare = includeVAT ? VAT_RATE / (1 + VAT_RATE) : VAT_RATE;
-      const vat =
-        discount && discount.priceType !== PriceType.PERCENTAGE
-          ? taxed * taxedShare
-          : (discount?.calculate(lineVAT, false) ?? lineVAT);
-      vatLine.price = hasVAT ? Math.max(0, vat) : 0;
-    }
-    this._vat = Math.max(0, toNumber(vatLine?.price));
-    const hasTaxedValue = hasVAT && this.billPrices.length > 0 && taxed > 0;
-    this.taxableValue = hasTaxedValue ? taxed / (includeVAT ? 1 + VAT_RATE : 1) : 0;
-
-    if (hasVAT && !includeVAT) total += this._vat;
-    const mode = this.thaiBahtCalculation === true ? 'satang' : this.thaiBahtCalculation;
-    this.grandTotal = this.calculateDecimal(total, mode);
+    for (const line of this.items) line.calculate?.(this.hasVAT, this.includeVAT, this.to?.customerType);
+    const { subtotal, vat, grandTotal, ...values } = documentTotal(this);
+    Object.assign(this, values);
+    const rounded = this.calculateDecimal(grandTotal, roundingOf(this.thaiBahtCalculation));
+    this.takeSums({ subtotal, vat, grandTotal: rounded });
   }
 
   protected takeSums({ subtotal, grandTotal, vat }: DocumentSums): void {
@@ -450,7 +321,7 @@ export class TradeDocument extends BaseModel {
   }
 
   /** A grand total in the shop's way of rounding. */
-  calculateDecimal(amount: number, mode?: ThaiBahtCalculation): number {
+  calculateDecimal(amount: number, mode?: Rounding | null): number {
     if (mode === 'roundUp') return Math.ceil(withoutNoise(amount));
     if (mode === 'roundDown') return Math.floor(withoutNoise(amount));
     if (mode !== 'satang') return amount;
@@ -483,41 +354,7 @@ export class TradeDocument extends BaseModel {
   }
 
   getItemData(): StoredLine[] | DocumentSummary[] {
-    return this.items.map(line => ({
-      _id: line._id,
-      childItem: line.childItem === true,
-      status: line.status || 'public',
-      itemType: line.itemType || 'medicine',
-      vatType: line.vatType || null,
-      category: line.category?._id ? line.category : null,
-      barcode: line.barcode || line.unit?.barcode || null,
-      content: line.content || {},
-      remarks: line.remarks || {},
-      isPriceLower: line.isPriceLower === true,
-      displayName: line.name || line.displayName || '',
-      commonName: line.commonName || null,
-      quantity: toNumber(line.quantity),
-      unit: line.unit,
-      defaultPOS: line.defaultPOS,
-      pos: line.pos,
-      stock: line.stock,
-      price: line.price,
-      prices: (line.prices ?? []).map(price => ({ ...price })),
-      pricePerUnit: line.pricePerUnit,
-      costPerUnit: line.costPerUnit,
-      discountPercent: line.discountPercent || 0,
-      discountPrice: line.discountPrice || 0,
-      total: line.total,
-      subtotal: line.subtotal,
-      reports: line.reports || [],
-      lotNo: line.lotNo || '',
-      manufacturedDate: line.manufacturedDate || '',
-      expiredDate: line.expiredDate || '',
-      unitName: line.unitName || '',
-      selectorType: line.selectorType || '',
-      itemKey: line.itemKey || '',
-      promotion: line.promotion || null,
-    }));
+    return this.items.map(storedLine);
   }
 
   /** The totals leave under their plain names. */

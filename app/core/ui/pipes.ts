@@ -28,10 +28,10 @@ export class DateTextPipe implements PipeTransform {
   }
 }
 
-/** Addresses under which our own files lie. */
+/** Addresses under which our own files lie: stored pictures, and what ships with the pages. */
 export const OWN_STORAGE = new InjectionToken<readonly string[]>('OWN_STORAGE', {
   providedIn: 'root',
-  factory: () => [`${location.origin}/`],
+  factory: () => ['files', 'assets'].map(folder => `${location.origin}/${folder}/`),
 });
 
 const DATA_FILE = /^data:(image\/(?!svg)[\w.+-]+|application\/pdf)[;,]/i;

@@ -1,0 +1,155 @@
+import {
+  amountOrNull,
+  toNumber,
+  type DocumentLink,
+  type ItemContent,
+  type Party,
+  type StockLot,
+  type StoredReceipt,
+  type StoredReceiptLine,
+} from '../../../contracts/rules';
+import { isPresent, presentFields } from '../records';
+import { summariseDocuments } from './document-mode';
+import type { Receipt } from './receipt';
+import type { DocumentLine } from './document-line';
+import { roundingOf } from './trade-document';
+
+/** Registers that the server fills from receipts. Their sales wait for it before they count as reported. */
+const DRUG_REGISTERS = ['report10', 'report11', 'report12', 'report13'];
+
+const USER = ['_id', 'name', 'phoneNumber', 'email', 'taxId', 'address', 'province', 'postalCode'] as const;
+const CONTACT = [...USER, 'branchName', 'branchCode'] as const;
+const BUYER = [...CONTACT, 'historyId', 'customerType'] as const;
+
+/** The receipt as it is stored. */
+export function receiptRecord(receipt: Receipt, _id: string, archivedAt?: string | null): StoredReceipt {
+  const isOverDocuments = receipt.itemType === 'document';
+  const isRegistered = receipt.items.some(({ reports }) => reports?.some(slug => DRUG_REGISTERS.includes(slug)));
+  return {
+    _id,
+    type: 'receipt',
+    itemType: isOverDocuments ? 'document' : 'item',
+    items: isOverDocuments ? summariseDocuments(receipt.documents) : receipt.items.map(storedLine),
+    keywords: keywordsOf(receipt),
+    documentNo: receipt.documentNo,
+    status: receipt.status,
+    date: receipt.date || '',
+    paidAt: receipt.paidAt,
+    archivedAt,
+    paymentChannel: receipt.paymentChannel,
+    cash: receipt.cash,
+    change: receipt.change,
+    materialTotal: receipt.materialTotal,
+    subtotal: receipt.subtotal,
+    grandTotal: receipt.grandTotal,
+    totalBeforeDiscount: amountOrNull(receipt.totalBeforeDiscount),
+    totalAfterDiscount: amountOrNull(receipt.totalAfterDiscount),
+    taxableValue: amountOrNull(receipt.taxableValue),
+    nonTaxableValue: amountOrNull(receipt.nonTaxableValue),
+    billPrices: receipt.getBillPriceData(),
+    hasVAT: receipt.hasVAT ?? null,
+    includeVAT: receipt.includeVAT ?? null,
+    thaiBahtCalculation: roundingOf(receipt.thaiBahtCalculation),
+    isPromptpayQRWithGrandTotal: receipt.isPromptpayQRWithGrandTotal === true,
+    inventoryUpdatedAt: receipt.inventoryUpdatedAt || '',
+    reportUpdatedAt: receipt.reportUpdatedAt || (isRegistered ? '' : archivedAt || ''),
+    info: receipt.info,
+    documentRemark: receipt.documentRemark || '',
+    remark: receipt.remark || '',
+    from: presentFields(receipt.from ?? {}, CONTACT, ['_id']),
+    branch: presentFields(receipt.branch ?? {}, ['_id', 'name', 'branchName', 'branchCode'], ['_id']),
+    user: presentFields(receipt.user ?? {}, USER, ['_id']),
+    ...withoutGaps({
+      to: storedParty(receipt.to, BUYER),
+      toContact: storedParty(receipt.toContact, CONTACT),
+      fromContact: storedParty(receipt.fromContact, CONTACT),
+      shipTo: storedParty(receipt.shipTo, CONTACT),
+      shipBy: storedParty(receipt.shipBy, CONTACT),
+      creditSaleDays: receipt.creditSaleDays,
+      refNo: receipt.refNo,
+      refNo2: receipt.refNo2,
+      sentDate: receipt.sentDate,
+      dueDate: receipt.dueDate,
+      deliveryNote: storedLink(receipt.deliveryNote),
+      quotation: storedLink(receipt.quotation),
+      billingNote: storedLink(receipt.billingNote),
+    }),
+  };
+}
+
+const storedParty = (party: Party | undefined, fields: readonly (keyof Party)[]) =>
+  party?._id ? presentFields(party, fields) : undefined;
+
+const storedLink = (link: DocumentLink | null | undefined) => (link?._id ? link : undefined);
+
+function withoutGaps<Fields extends object>(fields: Fields): Fields {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => isPresent(value))) as Fields;
+}
+
+/** What a search finds the receipt by. */
+function keywordsOf({ to, items, documentNo, refNo, refNo2 }: Receipt): string {
+  const head = [documentNo, to?.name, to?.phoneNumber, to?.email, to?.taxId, refNo, refNo2];
+  const lines = items.flatMap(line => {
+    const name = line.name || line.displayName;
+    return name ? [name, ...(line.unit?.barcode ? [line.unit.barcode] : (line.unit?.barcodes ?? []))] : [];
+  });
+  return [...head, ...lines].filter(Boolean).join(':').toLowerCase();
+}
+
+function storedLine(line: DocumentLine): StoredReceiptLine {
+  const name = line.name || line.displayName || '';
+  const { prices: _, stocks: __, ...unit } = line.unit ?? {};
+  return {
+    _id: line._id,
+    displayName: name,
+    name,
+    product: { name },
+    itemType: line.itemType || '',
+    category: line.category?._id ? line.category : null,
+    barcode: line.barcode || null,
+    commonName: line.commonName || '',
+    pricePerUnit: line.pricePerUnit || null,
+    quantity: line.quantity || null,
+    vatType: line.vatType || 'vat7',
+    reports: line.reports || null,
+    price: { name: line.price?.name || '', pricePerUnit: line.price?.pricePerUnit ?? null },
+    subtotal: amountOrNull(line.subtotal),
+    total: amountOrNull(line.total),
+    vat: amountOrNull(line.vat),
+    discountPrice: amountOrNull(line.discountPrice) || null,
+    discountPercent: amountOrNull(line.discountPercent) || null,
+    promotion: line.promotion || null,
+    unit,
+    stock: line.stock ? storedLot(line.stock) : null,
+    stocks: (line.stocks ?? []).map(storedLot),
+    content: storedContent(line),
+    stockStatus: 'pending',
+    manufacturer: line.manufacturer || null,
+  };
+}
+
+/** A lot as part of a receipt: without the bookkeeping of the lot's own record. */
+function storedLot({ _rev, $createdAt, $updatedAt, $syncedAt, ...lot }: StockLot): StockLot {
+  return lot;
+}
+
+function storedContent({ content = {}, remarks }: DocumentLine): ItemContent {
+  const count = (value: number | string | undefined) => (toNumber(value) > 0 ? value : '');
+  return {
+    medicineDescription: content.medicineDescription || remarks?.remark || '',
+    takeDescription: content.takeDescription || '',
+    suggestion: content.suggestion || remarks?.customer || '',
+    dosage: content.dosage || '',
+    times: content.times || '',
+    hours: content.hours || '',
+    unit: content.unit || '',
+    exp: content.exp || '',
+    beforeMeals: content.beforeMeals === true,
+    afterMeals: content.afterMeals === true,
+    immediatelyAfterMeals: content.immediatelyAfterMeals === true,
+    numBreakfast: count(content.numBreakfast),
+    numLunch: count(content.numLunch),
+    numDinner: count(content.numDinner),
+    numBeforeBed: count(content.numBeforeBed),
+  };
+}
