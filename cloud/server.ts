@@ -12,7 +12,10 @@ import { Documents } from './documents/documents';
 import { liveConnections } from './documents/live';
 import { documentRoutes } from './documents/routes';
 import { fileRoutes } from './files/routes';
+import { RECEIPTS, ReceiptKeeper } from './receipts/receipt-keeper';
 import { answerFailures, open, requireTokens } from './requests';
+import { LOTS } from './stock/lots';
+import { keepSettledLots } from './stock/settlement';
 import { FileStore } from './store/file-store';
 import { SqliteStore } from './store/sqlite-store';
 
@@ -42,7 +45,7 @@ export interface CloudServer {
 const LARGEST_BODY = 128 * 1024 * 1024;
 
 export async function createCloudServer(options: CloudServerOptions): Promise<CloudServer> {
-  const { dataFolder, port = 0, host = '127.0.0.1', mail, now = () => new Date() } = options;
+  const { dataFolder, port = 0, host = '127.0.0.1', mail, utcOffsetMinutes, now = () => new Date() } = options;
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
   const store = new SqliteStore(path.join(dataFolder, 'accounts'));
   const files = new FileStore(path.join(dataFolder, 'files'));
@@ -50,7 +53,8 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   const sendReset =
     mail && (typeof mail === 'function' ? mail : resetMail(mail, () => options.publicAddress ?? address));
   const accounts = new Accounts(store, tokens, now, sendReset);
-  const documents = new Documents(store, now);
+  const receipts = new ReceiptKeeper(utcOffsetMinutes);
+  const documents = new Documents(store, now, { [LOTS]: keepSettledLots, [RECEIPTS]: receipts.rule });
 
   const app = fastify({
     bodyLimit: LARGEST_BODY,
@@ -65,7 +69,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   accountRoutes(app, accounts);
   documentRoutes(app, documents);
   await fileRoutes(app, documents, files);
-  apiRoutes(app, accounts, documents);
+  apiRoutes(app, accounts, documents, receipts, utcOffsetMinutes);
   const endLive = liveConnections(app.server, accounts, documents);
 
   await app.listen({ port, host });

@@ -178,7 +178,8 @@ export interface RestApi {
   'inventory/stocks': { body: StockReportRequest; answer: { ok: true } };
   'inventory/history': { body: { branchId: string; itemHistoryIds: string[] }; answer: { ok: true } };
   receipts: { body: { branch: string; date: string | string[] }; answer: { ok: true } };
-  'reports/generate/receipt': { body: { ids: string[] }; answer: { ok: true } };
+  /** Receipts that are yet to arrive are entered then; `ok` is false when an id is none of a receipt. */
+  'reports/generate/receipt': { body: { ids: string[] }; answer: { ok: boolean } };
   'dashboard/receipts': {
     /** Days of the shop, "YYYY-MM-DD", both included. */
     body: { start: string; end: string; branch: string | null };

@@ -46,12 +46,15 @@ export class Changes {
     return found.map(record => ({ key: record.key, data: readRecord<Data>(record) }));
   }
 
-  async put(collection: string, key: string, data: object): Promise<void> {
+  /** Answers the record as it now stands, with its stamps. */
+  async put<Data extends object>(collection: string, key: string, data: Data): Promise<Data> {
     this.touch(collection, key);
     const stamps = collection.startsWith(OWN)
       ? {}
       : { _deleted: (data as FieldMap)['_deleted'] === true, $syncedAt: this.stamp };
-    await this.records.put(collection, key, { ...data, ...stamps });
+    const stored = { ...data, ...stamps };
+    await this.records.put(collection, key, stored);
+    return stored;
   }
 
   async remove(collection: string, key: string): Promise<void> {

@@ -1,0 +1,24 @@
+import type { FastifyInstance } from 'fastify';
+import { ROUTES, type RestApi } from '../../contracts/cloud-api';
+import type { Caller } from '../accounts/tokens';
+
+type Names<Path extends keyof RestApi> = Partial<Record<keyof RestApi[Path]['body'], object>>;
+
+/** A call of the REST API. It takes the access token too; `fields` says what its body must hold. */
+export function endpoint<Path extends keyof RestApi>(
+  app: FastifyInstance,
+  path: Path,
+  fields: Names<Path>,
+  answer: (body: RestApi[Path]['body'], caller: Caller) => Promise<RestApi[Path]['answer']>,
+): void {
+  const body = { type: 'object', required: Object.keys(fields), properties: fields };
+  const options = { schema: { body }, config: { tokens: ['access' as const] } };
+  app.post<{ Body: RestApi[Path]['body'] }>(`${ROUTES.api}${path}`, options, ({ body, caller }) =>
+    answer(body as RestApi[Path]['body'], caller),
+  );
+}
+
+export const text = { type: 'string', maxLength: 4000 };
+export const texts = { type: 'array', items: text };
+export const orNull = <Schema extends object>(schema: Schema) => ({ ...schema, nullable: true });
+export const records = { type: 'array', items: { type: 'object' } };

@@ -1,0 +1,43 @@
+import type { FastifyInstance } from 'fastify';
+import type { Condition } from '../../contracts/cloud';
+import { shopDayOf } from '../../contracts/rules';
+import type { Documents } from '../documents/documents';
+import { RECEIPTS, type ReceiptKeeper } from '../receipts/receipt-keeper';
+import { Refusal } from '../refusal';
+import { readRecord } from '../store/document-store';
+import { endpoint, orNull, text, texts } from './endpoint';
+
+export function receiptEndpoints(
+  app: FastifyInstance,
+  documents: Documents,
+  receipts: ReceiptKeeper,
+  utcOffsetMinutes?: number,
+): void {
+  endpoint(app, 'reports/generate/receipt', { ids: texts }, ({ ids }, { account }) =>
+    documents.change(account, async changes => ({ ok: await receipts.requestRegisters(changes, ids) })),
+  );
+
+  // A day's sales are counted from the stored receipts whenever they are asked for, so there is nothing to refresh.
+  endpoint(app, 'receipts', { branch: text }, async () => ({ ok: true }));
+
+  endpoint(
+    app,
+    'dashboard/receipts',
+    { start: text, end: text, branch: orNull(text) },
+    async ({ start, end, branch }, { account }) => {
+      const where: Condition[] = [
+        ['paidAt', '>=', dayOf(start).start.toISOString()],
+        ['paidAt', '<=', dayOf(end).end.toISOString()],
+      ];
+      if (branch) where.push(['branch._id', '==', branch]);
+      const found = await documents.find(account, { collection: RECEIPTS, where, orderBy: [['paidAt', 'asc']] });
+      return { success: true, data: found.map(receipt => readRecord(receipt)) };
+    },
+  );
+
+  function dayOf(name: string) {
+    if (!/^\d{4}-\d\d-\d\d$/.test(name) || Number.isNaN(Date.parse(name)))
+      throw new Refusal(400, 'request/invalid', `"${name}" is no day.`);
+    return shopDayOf(name, utcOffsetMinutes);
+  }
+}

@@ -1,0 +1,63 @@
+import type { FastifyInstance } from 'fastify';
+import type { FieldMap } from '../../contracts/cloud';
+import { keyOf, type StockLot } from '../../contracts/rules';
+import type { Changes } from '../documents/changes';
+import type { Documents } from '../documents/documents';
+import type { ReceiptKeeper } from '../receipts/receipt-keeper';
+import { LOTS } from '../stock/lots';
+import { canBeSettled, settle } from '../stock/settlement';
+import { unpack } from '../stock/unpack';
+import { endpoint, orNull, records, text, texts } from './endpoint';
+
+export function stockEndpoints(app: FastifyInstance, documents: Documents, receipts: ReceiptKeeper): void {
+  endpoint(app, 'inventory/pending', { branchId: text, pendingStocks: records }, ({ pendingStocks }, { account }) =>
+    documents.change(account, async changes => ({ ok: true, data: await takeStock(changes, pendingStocks, receipts) })),
+  );
+
+  endpoint(
+    app,
+    'pos/pay',
+    { branchId: text, pendingStocks: records, ids: orNull(texts) },
+    ({ pendingStocks, ids }, { account }) =>
+      documents.change(account, async changes => {
+        const data = await takeStock(changes, pendingStocks, receipts);
+        const ok = await receipts.requestRegisters(changes, ids ?? []);
+        return { generateFromReceipt: { ok }, inventoryPending: { ok: true, data } };
+      }),
+  );
+
+  // Pages report changed stock here. The alerts that will go by it are still made on the tills.
+  endpoint(app, 'inventory/stocks', { branchId: text, items: records }, async () => ({ ok: true }));
+
+  endpoint(app, 'inventory/history', { branchId: text, itemHistoryIds: texts }, ({ itemHistoryIds }, { account }) =>
+    documents.change(account, async changes => {
+      for (const id of itemHistoryIds) {
+        const key = keyOf(id) ?? '';
+        const history = await changes.get(HISTORIES, key);
+        if (history && !history['verifiedAt'])
+          await changes.put(HISTORIES, key, { ...history, verifiedAt: changes.stamp, $updatedAt: changes.stamp });
+      }
+      return { ok: true };
+    }),
+  );
+}
+
+const HISTORIES = 'item_histories';
+
+/** Settles or unpacks what was sent, and answers every lot concerned as it stands now, on a repeat too. */
+async function takeStock(changes: Changes, sent: StockLot[], receipts: ReceiptKeeper): Promise<FieldMap[]> {
+  const answered = new Set<string>();
+  const sold = new Set<string>();
+  for (const lot of sent) {
+    if (canBeSettled(lot)) {
+      const settled = await settle(changes, lot);
+      for (const { _id = '' } of [settled, ...settled.useStocks]) answered.add(_id);
+      if (settled.receipt?._id) sold.add(settled.receipt._id);
+    } else if (lot.negative && lot._id) {
+      for (const id of await unpack(changes, { ...lot, _id: lot._id })) answered.add(id);
+    }
+  }
+  for (const id of sold) await receipts.refresh(changes, keyOf(id) ?? '');
+  const lots = await Promise.all([...answered].map(id => changes.get(LOTS, keyOf(id) ?? '')));
+  return lots.filter(lot => lot !== undefined);
+}

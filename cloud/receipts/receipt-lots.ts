@@ -1,0 +1,51 @@
+import { isOfUnit, toNumber, type StockLot, type StoredReceipt, type StoredReceiptLine } from '../../contracts/rules';
+import { isPending, type SettledLot } from '../stock/lots';
+
+/**
+ * The receipt with the lots its goods finally came from. No page writes them, and a page's write without them never
+ * takes them away: what the receipt held before stays, costs corrected by hand included.
+ */
+export function withUsedLots(
+  receipt: StoredReceipt,
+  before: StoredReceipt | undefined,
+  settled: readonly SettledLot[],
+  now: string,
+): StoredReceipt {
+  const lines = productLines(receipt);
+  if (!lines || !settled.length) return receipt;
+  const lotsOfLines = assign(lines, settled);
+  const linesBefore = (before && productLines(before)) ?? [];
+  const items = lines.map((line, index) => {
+    const lots = lotsOfLines[index];
+    if (!lots?.length) return line;
+    const lineBefore = linesBefore[index]?._id === line._id ? linesBefore[index] : undefined;
+    const useStocks = [line.useStocks, lineBefore?.useStocks].find(known => known?.length);
+    return { ...line, stockStatus: 'done' as const, useStocks: useStocks ?? lots.flatMap(lot => lot.useStocks) };
+  });
+  const isOpen = items.some(line => line.stockStatus !== 'done' && line.stocks?.some(isPending));
+  const inventoryUpdatedAt = receipt.inventoryUpdatedAt || before?.inventoryUpdatedAt || (isOpen ? '' : now);
+  return { ...receipt, items, inventoryUpdatedAt };
+}
+
+/** The lines of a receipt over products; a receipt over other documents has none. */
+export function productLines(receipt: StoredReceipt): StoredReceiptLine[] | undefined {
+  return receipt.itemType === 'document' || !Array.isArray(receipt.items)
+    ? undefined
+    : (receipt.items as StoredReceiptLine[]);
+}
+
+/** For each line its settled lots: those it names or, where lines name none, those of its product and unit. */
+function assign(lines: StoredReceiptLine[], settled: readonly SettledLot[]): SettledLot[][] {
+  const result: SettledLot[][] = lines.map(() => []);
+  for (const lot of settled) {
+    let index = lines.findIndex(line => line.stocks?.some(stock => stock._id === lot._id));
+    if (index < 0) index = lines.findIndex((line, place) => !result[place]?.length && isSoldAs(line, lot));
+    result[index]?.push(lot);
+  }
+  return result;
+}
+
+const isSoldAs = (line: StoredReceiptLine, lot: StockLot): boolean =>
+  line._id === lot.itemId &&
+  isOfUnit(lot, line.unit ?? {}) &&
+  toNumber(line.quantity) === Math.abs(toNumber(lot.quantity));

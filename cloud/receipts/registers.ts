@@ -1,0 +1,107 @@
+import { sameValue } from '../../contracts/record-changes';
+import { MAIN_BRANCH, keyOf, type StoredReceipt } from '../../contracts/rules';
+import { OWN, type Changes } from '../documents/changes';
+import { registerEntries, registerPlace, type RegisterLine } from './register-lines';
+
+/** Receipts that belong into the registers, with the records that hold their lines. */
+const ENTERED = `${OWN}registers`;
+const REPORTS = 'reports';
+const LISTS = 'report_list';
+
+interface Entered {
+  records: string[];
+}
+
+/** What a register and the records that it is made of have in common. */
+interface RegisterHead {
+  name: string;
+  branch: { _id: string; name?: string };
+  /** Start of the month. */
+  date: string;
+  /** The month as "YYYYMM". */
+  timeFormat: string;
+}
+
+interface RegisterRecord extends RegisterHead {
+  _id: string;
+  type: string;
+  items: RegisterLine[];
+  $updatedAt?: string;
+}
+
+interface Register extends RegisterHead {
+  _id: string;
+  reportType: string;
+  /** Ids of its records, one for each day, in the order in which they are read. */
+  list: string[];
+  $updatedAt?: string;
+}
+
+/** From now on the receipt's lines stand in the registers, also when the receipt itself is yet to come. */
+export async function requestRegisters(changes: Changes, receiptKey: string): Promise<void> {
+  if (!(await changes.get(ENTERED, receiptKey))) await changes.put<Entered>(ENTERED, receiptKey, { records: [] });
+}
+
+/** Enters the receipt's lines in place of those entered before; answers false while nobody has asked for it. */
+export async function enterRegisters(
+  changes: Changes,
+  receiptKey: string,
+  receipt: StoredReceipt & { _id: string },
+  utcOffsetMinutes?: number,
+): Promise<boolean> {
+  const entered = await changes.get<Entered>(ENTERED, receiptKey);
+  if (!entered) return false;
+  const records = registerRecords(receipt, utcOffsetMinutes);
+  for (const key of entered.records) {
+    const left = records.has(key) ? undefined : await changes.get<RegisterRecord>(REPORTS, key);
+    if (left) await enterLines(changes, key, { ...left, items: [] }, receipt._id);
+  }
+  for (const [key, record] of records) await enterLines(changes, key, record, receipt._id);
+  await changes.put<Entered>(ENTERED, receiptKey, { records: [...records.keys()] });
+  return true;
+}
+
+/** The records that the receipt belongs into, each holding only its own lines. */
+function registerRecords(receipt: StoredReceipt, utcOffsetMinutes?: number): Map<string, RegisterRecord> {
+  const moment = new Date(receipt.paidAt || receipt.date);
+  const branch = { _id: receipt.branch?._id || MAIN_BRANCH, name: receipt.branch?.name };
+  const records = new Map<string, RegisterRecord>();
+  if (Number.isNaN(moment.getTime())) return records;
+  for (const { register, lines } of registerEntries(receipt)) {
+    const { day, ...head } = registerPlace(register, moment, utcOffsetMinutes);
+    const key = `${register}:${branch._id}:${day}`;
+    records.set(key, { _id: `${REPORTS}:${key}`, type: register, ...head, branch, items: lines });
+  }
+  return records;
+}
+
+async function enterLines(changes: Changes, key: string, record: RegisterRecord, receiptId: string): Promise<void> {
+  const stored = await changes.get<RegisterRecord>(REPORTS, key);
+  const others = (stored?.items ?? []).filter(line => line.receipt._id !== receiptId);
+  const items = [...others, ...record.items].sort(
+    (a, b) => compare(a.date, b.date) || compare(a.receipt._id, b.receipt._id),
+  );
+  // Compared as stored: what has no value leaves no trace there.
+  if (stored && sameValue(stored.items, JSON.parse(JSON.stringify(items)))) return;
+  await changes.put<RegisterRecord>(REPORTS, key, { ...record, items, $updatedAt: changes.stamp });
+  await listRecord(changes, record);
+}
+
+/** Pages find a month's register by its entry in the list, and read its first record as the register itself. */
+async function listRecord(changes: Changes, record: RegisterRecord): Promise<void> {
+  const { _id, type, name, branch, date, timeFormat } = record;
+  const key = `${type}:${branch._id}:${timeFormat}`;
+  const known = (await changes.get<Register>(LISTS, key))?.list ?? [];
+  const list = [...new Set([...known, _id])].sort(compare);
+  await changes.put<Register>(LISTS, key, {
+    _id: `${LISTS}:${key}`,
+    reportType: type,
+    ...{ name, branch, date, timeFormat, list },
+    $updatedAt: changes.stamp,
+  });
+  const firstKey = keyOf(list[0]) ?? '';
+  const first = await changes.get<RegisterRecord>(REPORTS, firstKey);
+  if (first) await changes.put<RegisterRecord>(REPORTS, firstKey, { ...first, $updatedAt: changes.stamp });
+}
+
+const compare = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);

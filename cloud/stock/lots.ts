@@ -1,0 +1,93 @@
+import {
+  amountOrNull,
+  isOfBranch,
+  isOfUnit,
+  sellableLots,
+  toNumber,
+  withoutNoise,
+  type StockLot,
+} from '../../contracts/rules';
+import type { Changes } from '../documents/changes';
+
+export const LOTS = 'inventory_stocks';
+
+/** A lot as it is stored: always under its id. */
+export type Lot = StockLot & { _id: string };
+
+/** What a sale took from one lot. Cancelling the receipt and correcting its costs go by these. */
+export type UsedLot = StockLot & {
+  /** The unit the goods were taken from. */
+  fromUnitName?: string;
+  /** Sold beyond the stock: these goods came from nowhere yet. */
+  negative: boolean;
+};
+
+/** A pending lot that the server has taken from the stock. It is kept for good, so that it is taken once only. */
+export type SettledLot = Lot & { useStocks: UsedLot[] };
+
+const USED_FIELDS = [
+  '_id',
+  'unitId',
+  'unitName',
+  'costPerUnit',
+  'pricePerUnit',
+  'defaultPricePerUnit',
+  'lotNo',
+  'date',
+  'manufacturedDate',
+  'expiredDate',
+  'addedQuantity',
+  'goodsReceipt',
+] as const;
+
+export const isPending = (lot: Pick<StockLot, 'stockType'>): boolean => lot.stockType === 'pending';
+export const isSettled = (lot: StockLot): lot is SettledLot => isPending(lot) && lot.status === 'done';
+
+export const branchOf = (lot: StockLot): string | undefined =>
+  lot.branch?.branchId || lot.branch?._id || lot.branchId || undefined;
+
+/** The product's lots in the branch, sold out and pending ones included. */
+export async function lotsOf(changes: Changes, itemId: string, branchId: string): Promise<Lot[]> {
+  const found = await changes.find<Lot>({ collection: LOTS, where: [['itemId', '==', itemId]] });
+  return found.map(({ data }) => data).filter(lot => isOfBranch(lot, branchId));
+}
+
+export interface Taken {
+  /** The lots that changed, with what is left in them. */
+  changed: Lot[];
+  used: UsedLot[];
+  missing: number;
+}
+
+/** Takes a quantity out of the lots, in the order the shop sells them. */
+export function takeFrom(lots: readonly Lot[], quantity: number): Taken {
+  const taken: Taken = { changed: [], used: [], missing: quantity };
+  for (const lot of sellableLots(lots)) {
+    if (taken.missing <= 0) break;
+    const held = toNumber(lot.quantity);
+    const part = Math.min(held, taken.missing);
+    taken.missing = withoutNoise(taken.missing - part);
+    taken.changed.push({ ...lot, quantity: withoutNoise(held - part) });
+    taken.used.push(usedLot(lot, part, false));
+  }
+  return taken;
+}
+
+export function usedLot(lot: Lot, quantity: number, negative: boolean): UsedLot {
+  const copy = Object.fromEntries(
+    USED_FIELDS.filter(name => lot[name] !== undefined).map(name => [name, lot[name]]),
+  ) as StockLot;
+  return { ...copy, fromUnitName: lot.unitName, quantity, negative };
+}
+
+/** The first known cost; 0 is one, an empty text is none. */
+export function firstCost(...costs: unknown[]): number | '' {
+  for (const cost of costs) {
+    const amount = amountOrNull(cost);
+    if (amount !== null) return amount;
+  }
+  return '';
+}
+
+export const ofUnit = (lots: readonly Lot[], unit: { unitId?: string; unitName?: string }): Lot[] =>
+  lots.filter(lot => isOfUnit(lot, { _id: unit.unitId, name: unit.unitName }));

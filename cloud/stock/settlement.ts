@@ -1,0 +1,97 @@
+import { MAIN_BRANCH, collectionOf, keyOf, toNumber, withoutNoise, type StockLot } from '../../contracts/rules';
+import type { Changes } from '../documents/changes';
+import type { WriteRule } from '../documents/documents';
+import {
+  LOTS,
+  branchOf,
+  firstCost,
+  isPending,
+  isSettled,
+  lotsOf,
+  ofUnit,
+  takeFrom,
+  usedLot,
+  type Lot,
+  type SettledLot,
+} from './lots';
+
+const PENDING = 'pending:';
+
+/** Takes what a sale or delivery holds back out of the branch's lots. A lot that was settled before stays as it is. */
+export async function settle(changes: Changes, sent: Lot): Promise<SettledLot> {
+  const key = keyOf(sent._id);
+  const stored = await changes.get<Lot>(LOTS, key);
+  if (stored && isSettled(stored)) return stored;
+
+  // A revision belongs to the database of one till.
+  const { _rev, ...pending } = { ...stored, ...sent };
+  const branchId = branchOf(pending) ?? MAIN_BRANCH;
+  const lots = ofUnit(await lotsOf(changes, pending.itemId ?? '', branchId), pending);
+  const { changed, used, missing } = takeFrom(lots, Math.abs(toNumber(pending.quantity)));
+  if (missing > 0) {
+    const left = lots.map(lot => changed.find(({ _id }) => _id === lot._id) ?? lot);
+    const shortage = shortageLot(left, pending, branchId, changes.stamp);
+    changed.push({ ...shortage, quantity: withoutNoise(toNumber(shortage.quantity) - missing) });
+    used.push(usedLot(shortage, missing, true));
+  }
+  for (const lot of changed) await changes.put(LOTS, keyOf(lot._id), { ...lot, $updatedAt: changes.updatedAt(lot) });
+
+  return changes.put<SettledLot>(LOTS, key, {
+    ...pending,
+    // Sums on the tills go by `_deleted` and know nothing of `status`.
+    status: 'done',
+    _deleted: true,
+    useStocks: used.map(lot => ({ ...lot, costPerUnit: costOf(lot, pending) })),
+    $updatedAt: changes.updatedAt(pending),
+  });
+}
+
+export const canBeSettled = (lot: StockLot): lot is Lot =>
+  isPending(lot) && !!lot.itemId && collectionOf(lot._id) === LOTS && !!keyOf(lot._id)?.startsWith(PENDING);
+
+const costOf = (lot: StockLot, pending: StockLot): number | '' =>
+  firstCost(lot.costPerUnit, pending.unit?.costPerUnit, pending.costPerUnit);
+
+/** The unit's one lot for what was sold beyond the stock. It names no receipt: returned goods are found by theirs. */
+function shortageLot(lots: Lot[], pending: StockLot, branchId: string, now: string): Lot {
+  const present = lots.find(lot => lot.negative && !isPending(lot) && !lot._deleted && !lot.canceledAt);
+  if (present) return present;
+  const { itemId, unitId = '', unitName = '', unit, branch } = pending;
+  return {
+    _id: `${LOTS}:${itemId}:${branchId}:${unitId || unitName}:${now}:0`,
+    type: 'inventory_stock',
+    itemId,
+    unitId,
+    unitName,
+    unit: { unitId, _id: unitId, name: unitName, min: unit?.min ?? null, noticeExpireBeforeDays: null },
+    branch: { branchId, _id: branchId, branchName: branch?.branchName ?? '' },
+    quantity: 0,
+    addedQuantity: 0,
+    date: now,
+    createdAt: now,
+    lotNo: '',
+    manufacturedDate: '',
+    expiredDate: '',
+    costPerUnit: firstCost(unit?.costPerUnit, pending.costPerUnit),
+    pricePerUnit: '',
+    orderIndex: 1 + Math.max(-1, ...lots.map(lot => toNumber(lot.orderIndex))),
+    negative: true,
+    isUsed: false,
+    canceledAt: null,
+    remark: '',
+    _deleted: false,
+    $createdAt: now,
+  };
+}
+
+/**
+ * A settled lot is final: a till's write that arrives late, or a removal, must not offer the goods for settling again.
+ * Only the server says that a lot is settled.
+ */
+export const keepSettledLots: WriteRule = async (_, key, before, after) => {
+  if (!key.startsWith(PENDING)) return after;
+  if (before && isSettled(before)) return before;
+  if (after?.['status'] !== 'done') return after;
+  const { status, ...open } = after;
+  return open;
+};
