@@ -1,3 +1,4 @@
+import { MAIN_BRANCH } from '../../../contracts/rules';
 import { nameKey, text, type View } from './view';
 
 const byName = (type: string): View => ({
@@ -9,6 +10,15 @@ const byName = (type: string): View => ({
 export const peopleViews: Record<string, View> = {
   customer_name_index: byName('customer'),
   contact_name_index: byName('contact'),
+  /** The shop's branches and staff among all its contacts, in id order. */
+  shop_contacts: {
+    version: 1,
+    keys: doc => {
+      if (doc['type'] !== 'contact') return [];
+      if (doc['contactType'] === 'branch' || doc._id === MAIN_BRANCH) return [`branch:${doc._id}`];
+      return doc['contactType'] === 'user' ? [`user:${doc._id}`] : [];
+    },
+  },
   find_customers: {
     version: 1,
     keys: doc => {

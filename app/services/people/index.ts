@@ -1,0 +1,2 @@
+export * from './shop-services';
+export type * from './records';
