@@ -69,9 +69,10 @@ export function presentFields<Source extends object, Key extends keyof Source & 
  */
 export function fillModel<Model extends object>(model: Model, record: object | null | undefined): Model {
   const computed = computedFields(Object.getPrototypeOf(model));
-  for (const [field, value] of Object.entries(record ?? {}))
-    if (!computed.has(field)) (model as Record<string, unknown>)[field] = value;
-  return model;
+  // Lists make thousands of models at once: a record without such fields, as most are, is copied as a whole.
+  if (!Object.keys(record ?? {}).some(field => computed.has(field))) return Object.assign(model, record);
+  const fields = Object.entries(record ?? {}).filter(([field]) => !computed.has(field));
+  return Object.assign(model, Object.fromEntries(fields));
 }
 
 const known = new WeakMap<object, Set<string>>();

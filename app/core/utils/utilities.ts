@@ -9,12 +9,9 @@ export function fieldContainsText(doc: object, field: string, text: string): boo
   if (value === undefined || value === null || value === '' || value === false) return false;
   const content = String(value).toLowerCase();
   if (content.includes(text)) return true;
-  const words = text.split(' ');
+  const rest = text.slice(text.indexOf(' ') + 1);
   // An empty rest (a blank at the end of what was typed) is contained in everything and so says nothing.
-  return words.some((_, index) => {
-    const rest = words.slice(index).join(' ');
-    return rest.trim() !== '' && content.includes(rest);
-  });
+  return rest.length < text.length && rest.trim() !== '' && fieldContainsText(doc, field, rest);
 }
 
 /**
