@@ -1,0 +1,11 @@
+export { defaultPrice } from './default-price';
+export { changedPairs, historyKey } from './histories';
+export { InventoryServices } from './inventory.services';
+export { buildDateWindows, historyWrite, type DateRange } from './item-histories';
+export { hasItemUpdate, type ImportProgress, type ImportedLot } from './item-import';
+export type { ItemPage, MethodType, PageOptions, Place } from './item-lists';
+export { PICTURE } from './item-pictures';
+export type { SearchOptions } from './item-search';
+export { itemSlug } from './item-texts';
+export * from './list-rows';
+export type * from './records';

@@ -1,0 +1,7 @@
+export * from './cloud-changes';
+export * from './collections';
+export * from './edits';
+export * from './failures';
+export * from './time';
+export * from './windows';
+export * from './product-ranges';
