@@ -1,4 +1,6 @@
 import type { Attachment } from '../../../contracts/database';
+import type { AttachmentService, PicturedRecord } from '../../core/attachments';
+import { base64Of } from '../../core/database';
 
 export const AVATAR = 'avatar.jpg';
 export const AVATAR_TYPE = 'image/jpeg';
@@ -14,3 +16,20 @@ export function avatarFile(avatar: Avatar | null | undefined): Record<string, At
   const [head, body] = data.split(',');
   return { [AVATAR]: { content_type: contentType || AVATAR_TYPE, data: body ?? head } };
 }
+
+/** The bytes of a record's picture; fetched from the cloud when they aren't here, unless told otherwise. */
+export async function avatarOf(
+  attachments: AttachmentService,
+  record: PicturedRecord,
+  fetches = true,
+): Promise<Blob | undefined> {
+  const found = await attachments.getAttachment(record, AVATAR, AVATAR_TYPE, fetches);
+  if (!found) return undefined;
+  if (found instanceof Uint8Array) return new Blob([found], { type: AVATAR_TYPE });
+  // An address: the file could be found but not kept.
+  const file = typeof found === 'string' ? await (await fetch(found)).blob() : found;
+  return file.size ? file : undefined;
+}
+
+export const dataUrlOf = async (file: Blob): Promise<string> =>
+  `data:${file.type || AVATAR_TYPE};base64,${await base64Of(file)}`;

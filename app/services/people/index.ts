@@ -1,2 +1,5 @@
+export * from './contact-services';
 export * from './shop-services';
+export type { Avatar } from './avatars';
+export type { ListOptions, SearchOptions } from './party-lists';
 export type * from './records';

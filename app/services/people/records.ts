@@ -1,12 +1,44 @@
-import type { Bookkeeping } from '../../../contracts/rules';
-import { BaseModel, type ContactFields } from '../../core/records';
+import type { Bookkeeping, BranchLink, PersonLink } from '../../../contracts/rules';
+import type { DrugAllergy } from '../../core/documents';
+import { type ContactFields, type Customer } from '../../core/records';
+import type { Stored } from '../shared';
+import type { Avatar } from './avatars';
 
-/** A supplier or another party of the documents; also the shop itself, its branches and its staff. */
-export type ContactRecord = ContactFields &
+export type PartyFields = Omit<ContactFields, 'avatar'> &
   Bookkeeping & {
-    mainBranch?: boolean;
-    /** The PIN's hash, or the four digits of a record from before PINs were hashed. */
-    pin?: string;
+    avatar?: Avatar | null;
+    /** Who recorded it, and where. */
+    user?: PersonLink;
+    branch?: BranchLink;
   };
 
-export const docIdOf = (id: string): string => BaseModel.convertIdToDocId(id);
+/** A supplier or another party of the documents; also the shop itself, its branches and its staff. */
+export type ContactRecord = PartyFields & {
+  mainBranch?: boolean;
+  /** The PIN's hash, or the four digits of a record from before PINs were hashed. */
+  pin?: string;
+};
+
+export type CustomerRecord = PartyFields & Pick<Customer, 'customerType' | 'remark'>;
+
+export type StoredAllergy = Stored<DrugAllergy>;
+
+/** What somebody bought on one bill. */
+export type CustomerHistory = {
+  _id?: string;
+  customerId?: string;
+  branch?: BranchLink;
+  createdAt?: string;
+  title?: string;
+  grandTotal?: number | null;
+  receiptCanceledAt?: string | null;
+  items?: {
+    name?: string;
+    unitName?: string;
+    quantity?: number | null;
+    pricePerUnit?: number | null;
+    subtotal?: number | null;
+    total?: number | null;
+  }[];
+  _deleted?: boolean;
+};

@@ -1,13 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { type Observable, defer } from 'rxjs';
 import type { Attachment, StoredDocument } from '../../../contracts/database';
+import { keyOf } from '../../../contracts/rules';
 import { AttachmentService } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { Contact, TREATMENT_CLASSES, fillModel } from '../../core/records';
 import { LAST, type Stored, editRecord, report, statusOf, timeStamp } from '../shared';
 import { AVATAR, AVATAR_TYPE, type Avatar, avatarFile } from './avatars';
-import { type ContactRecord, docIdOf } from './records';
+import type { ContactRecord } from './records';
 import { slugOf } from './party-texts';
 
 export interface NewStaffOrBranch {
@@ -158,7 +159,7 @@ export class ShopServices {
   private async ownContacts(kind: 'user' | 'branch'): Promise<Contact[]> {
     const range = { startkey: `${kind}:`, endkey: `${kind}:${LAST}`, include_docs: true };
     const { rows } = await this.db.query<StoredDocument>('shop_contacts', range);
-    return rows.flatMap(({ doc }) => (doc ? fillModel(new Contact(), { ...doc, docId: docIdOf(doc._id) }) : []));
+    return rows.flatMap(({ doc }) => (doc ? fillModel(new Contact(), { ...doc, docId: keyOf(doc._id) }) : []));
   }
 
   private async chosen({ document, field }: Choice): Promise<Stored<ContactRecord> | null> {
