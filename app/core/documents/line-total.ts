@@ -1,5 +1,4 @@
-import type { ItemPromotion } from '../../../contracts/rules';
-import { amountOrNull, toNumber } from '../../../contracts/rules';
+import { amountOrNull, toNumber, type ItemPromotion } from '../../../contracts/rules';
 import { WALK_IN } from '../records';
 
 export const VAT_RATE = 0.07;
@@ -9,8 +8,6 @@ export interface LineDiscount {
   discountPrice: number;
   discountPercent: number;
 }
-
-const NO_DISCOUNT: LineDiscount = { discountPrice: 0, discountPercent: 0 };
 
 /** What a promotion takes off the unit price for a customer type; nothing when the promotion sets no discount. */
 export function promotionDiscount(
@@ -25,7 +22,7 @@ export function promotionDiscount(
     const discountPrice = offer ? line.pricePerUnit - toNumber(offer.discountedPrice) : 0;
     return discountPrice > 0
       ? { discountPrice, discountPercent: toNumber(offer?.discountedPercentage) }
-      : { ...NO_DISCOUNT };
+      : { discountPrice: 0, discountPercent: 0 };
   }
   if (promotion?.promotionType === 'bundle' && promotion.data?.length) {
     const tier = promotion.customerTypes?.includes(customerType)

@@ -192,6 +192,8 @@ describe('the lines of a document', () => {
     expect(document.addItem(product(), -6, { unit: box })).toBe(0);
     expect(document.items.map(line => line.quantity)).toEqual([0, 1, 1]);
     expect(document.addItem(product({ _id: 'items:2' }), 0)).toBe(-1);
+    document.addItem(product(), 0.5, { unit: box });
+    expect(document.items[0].quantity).toBe(0.5);
     document.isSyncing = true;
     expect(document.addItem(product({ _id: 'items:2' }))).toBe(-1);
     expect(document.numItems).toBe(3);

@@ -1,5 +1,6 @@
 import { format } from 'date-fns';
 import {
+  amountOrNull,
   toNumber,
   toSatang,
   withoutNoise,
@@ -26,8 +27,10 @@ export type Rounding = 'satang' | 'roundUp' | 'roundDown' | '';
 /** The same as a setting, where quarters of a baht may also be called `true`. */
 export type ThaiBahtCalculation = Rounding | boolean | null;
 
+const ROUNDINGS: readonly Rounding[] = ['satang', 'roundUp', 'roundDown'];
+
 export const roundingOf = (setting: ThaiBahtCalculation | undefined): Rounding =>
-  setting === true ? 'satang' : setting || '';
+  setting === true ? 'satang' : (ROUNDINGS.find(known => known === setting) ?? '');
 
 /** What every priced document is: parties, lines, the foot of the bill, and the sums of all that. */
 export class TradeDocument extends BaseModel {
@@ -227,7 +230,7 @@ export class TradeDocument extends BaseModel {
       .filter(entry => !!entry)
       .map(entry => {
         const billPrice = fillModel(new BillPrice(), entry);
-        if (useDefaults) billPrice.value = toDefault(billPrice.defaultValue);
+        if (useDefaults) billPrice.value = amountOrNull(billPrice.defaultValue);
         return billPrice;
       });
     return this.billPrices;
@@ -268,7 +271,8 @@ export class TradeDocument extends BaseModel {
     if (index >= 0) {
       const line = this.items[index];
       const sum = toNumber(line.quantity) + added;
-      line.quantity = sum < 1 ? 0 : sum;
+      // Taking away leaves no part of a piece behind, but half a piece may well be added.
+      line.quantity = sum < 1 && added <= 0 ? 0 : sum;
       return index;
     }
     if (added <= 0) return -1;
@@ -363,6 +367,3 @@ export class TradeDocument extends BaseModel {
     return { ...super.toJSON(), materialTotal, subtotal, grandTotal, vat };
   }
 }
-
-const toDefault = (value: unknown): number | null =>
-  value === null || value === undefined || value === '' || !(Number(value) >= 0) ? null : Number(value);
