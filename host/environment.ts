@@ -1,0 +1,19 @@
+import { homedir } from 'node:os';
+import path from 'node:path';
+import { DB_NAME } from '../contracts/deployment';
+
+/** The settings of this run. Whatever a deployment or a test changes comes from the process's environment. */
+export const environment = {
+  production: process.env['NODE_ENV'] === 'production',
+  dbName: DB_NAME,
+  /** Address of the product's server; without one the program runs its own. */
+  server: process.env['SAVANTO_SERVER'] || undefined,
+  appPath: `${process.env['SAVANTO_DATA'] || path.join(perUserFolder(), 'Savanto')}/`,
+};
+
+function perUserFolder(): string {
+  const { APPDATA, XDG_CONFIG_HOME } = process.env;
+  if (process.platform === 'win32') return APPDATA || path.join(homedir(), 'AppData', 'Roaming');
+  if (process.platform === 'darwin') return path.join(homedir(), 'Library', 'Application Support');
+  return XDG_CONFIG_HOME || path.join(homedir(), '.config');
+}

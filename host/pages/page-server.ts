@@ -1,0 +1,165 @@
+import { readFile, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import path from 'node:path';
+import { WebSocketServer } from 'ws';
+import { PAGE_HOST } from '../../contracts/deployment';
+import type { HostedService } from '../service';
+import { Access } from './access';
+import { PageLink } from './page-link';
+import { sendFile } from './static-files';
+
+export interface PageServerOptions {
+  /** The folder of the page bundle. */
+  root: string;
+  services: readonly HostedService[];
+  /** Markup for the head and the body of every page, such as the splash picture. */
+  decoration?: { head: string; body: string };
+}
+
+// A read of the whole catalogue comes in one piece.
+const MAX_MESSAGE = 512 * 1024 * 1024;
+
+/** Serves the pages on their one origin and holds the channels to them. */
+export class PageServer {
+  readonly link: PageLink;
+  private readonly access = new Access();
+  private readonly documents = new Map<string, string>();
+  private readonly doors = new Map<string, (request: IncomingMessage, response: ServerResponse) => void>();
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE, perMessageDeflate: false });
+  private readonly server: Server;
+
+  constructor(private readonly options: PageServerOptions) {
+    this.link = new PageLink(options.services);
+    this.server = createServer((request, response) => {
+      this.answer(request, response).catch((error: unknown) => {
+        console.error('A request of a page has failed', request.url?.replace(/\?.*/, ''), error);
+        if (!response.headersSent) response.writeHead(500);
+        response.end();
+      });
+    });
+    this.server.on('upgrade', (request, socket: Socket, head) => this.upgrade(request, socket, head));
+  }
+
+  get port(): number {
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  /** Takes the wanted port when it is free, and any other when it isn't. */
+  async listen(wanted = 0): Promise<void> {
+    await this.listenOn(wanted).catch(() => this.listenOn(0));
+  }
+
+  /** Where a window finds its page: an address that opens the door once. */
+  pagePath(windowId: string, route = ''): string {
+    const query = new URLSearchParams({ window: windowId, ticket: this.access.issueTicket(windowId) });
+    return `/?${query}${route && `#/${route}`}`;
+  }
+
+  /** Holds a document of the host's own for a small window. */
+  publish(name: string, html: string): string {
+    this.documents.set(`/host/${name}`, html);
+    return `/host/${name}`;
+  }
+
+  withdraw(documentPath: string): void {
+    this.documents.delete(documentPath);
+  }
+
+  /** Answers a path to whoever knows it, after no other check than that of the host name. */
+  open(pathname: string, answer: (request: IncomingMessage, response: ServerResponse) => void): void {
+    this.doors.set(pathname, answer);
+  }
+
+  async close(): Promise<void> {
+    for (const socket of this.sockets.clients) socket.terminate();
+    this.server.closeAllConnections();
+    await new Promise(done => this.server.close(done));
+  }
+
+  private listenOn(port: number): Promise<void> {
+    return new Promise((done, failed) => {
+      this.server.once('error', failed);
+      this.server.listen(port, '127.0.0.1', () => {
+        this.server.off('error', failed);
+        done();
+      });
+    });
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = readUrl(request);
+    if (!url || !this.access.isOurHost(request)) return refuse(response, 400);
+    const door = this.doors.get(url.pathname);
+    if (door) return door(request, response);
+    const document = this.documents.get(url.pathname);
+    if (document !== undefined) return sendPage(response, document);
+    const service = this.options.services.find(({ servedPath }) => servedPath && url.pathname.startsWith(servedPath));
+    if (service?.serve)
+      return this.access.isOurPage(request) ? service.serve(request, response) : refuse(response, 403);
+    if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
+    if (url.pathname === '/' || url.pathname === '/index.html') return this.sendIndex(url, request, response);
+    // Chunks carry a hash of their content in their names, the entry files in their addresses.
+    const lasting = url.searchParams.has('v') || /^\/chunk-\w+\.js$/.test(url.pathname);
+    if (!(await sendFile(this.options.root, decodeURIComponent(url.pathname), lasting, response)))
+      refuse(response, 404);
+  }
+
+  private async sendIndex(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const windowId = url.searchParams.get('window') ?? 'main_app';
+    const cookie = this.access.takeTicket(url.searchParams.get('ticket'), windowId);
+    const isOurs = !!cookie || this.access.isOurPage(request);
+    const index = await readFile(path.join(this.options.root, 'index.html'), 'utf8');
+    const page = isOurs ? await this.decorate(index, windowId) : index;
+    sendPage(response, page, cookie ? { 'set-cookie': cookie } : {});
+  }
+
+  /** Names the window in its page, which is how the page knows that it runs inside the program. */
+  private async decorate(index: string, windowId: string): Promise<string> {
+    const { head = '', body = '' } = this.options.decoration ?? {};
+    const built = await stat(path.join(this.options.root, 'index.html'));
+    return index
+      .replace('</head>', `<meta name="savanto-window" content="${escape(windowId)}">${head}</head>`)
+      .replace('</body>', `${body}</body>`)
+      .replace(/((?:src|href)="(?!https?:)[\w./-]+\.(?:js|css))"/g, `$1?v=${Math.round(built.mtimeMs)}"`);
+  }
+
+  private upgrade(request: IncomingMessage, socket: Socket, head: Buffer): void {
+    const url = readUrl(request);
+    const windowId = url?.searchParams.get('window');
+    const allowed =
+      url?.pathname === '/channel' &&
+      this.access.isOurHost(request) &&
+      this.access.isOurOrigin(request) &&
+      this.access.isOurPage(request);
+    if (!allowed || !windowId) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    this.sockets.handleUpgrade(request, socket, head, channel => this.link.connect(windowId, channel));
+  }
+}
+
+/** The origin as this computer's other browsers reach it. */
+export const originOn = (port: number) => `http://${PAGE_HOST}:${port}`;
+
+function readUrl(request: IncomingMessage): URL | undefined {
+  try {
+    const url = new URL(request.url ?? '/', `http://${PAGE_HOST}`);
+    decodeURIComponent(url.pathname);
+    return url;
+  } catch {
+    return undefined;
+  }
+}
+
+function sendPage(response: ServerResponse, html: string, headers: Record<string, string> = {}): void {
+  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store', ...headers });
+  response.end(html);
+}
+
+function refuse(response: ServerResponse, status: number): void {
+  response.writeHead(status).end();
+}
+
+const escape = (text: string) => text.replace(/[&<>"]/g, char => `&#${char.charCodeAt(0)};`);

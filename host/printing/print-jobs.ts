@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto';
+import { lstatSync, mkdirSync, mkdtempSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { PrintRequest } from '../../contracts/channels';
+import type { PrintedSheet, PrintSheet } from '../shell';
+import type { Printers } from './printers';
+
+/** Pages wait a little longer than this for an answer. */
+const TIME_LIMIT = 120_000;
+
+export interface Press {
+  print(sheet: PrintSheet): Promise<PrintedSheet>;
+}
+
+/** Prints one job after the other, in the order they came, and answers every one. */
+export class PrintJobs {
+  private turn: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly press: Press,
+    private readonly printers: Printers,
+    private readonly timeLimit = TIME_LIMIT,
+  ) {}
+
+  /** Rejects with what the page is to hear. */
+  print(request: PrintRequest): Promise<void> {
+    let isOver = false;
+    const job = this.turn.then(() => (isOver ? undefined : this.printNow(request)));
+    const limit = new Promise<never>((_, refuse) => {
+      const timer = setTimeout(() => {
+        isOver = true;
+        refuse({ message: 'The printer has taken too long.' });
+      }, this.timeLimit);
+      void job.catch(() => undefined).then(() => clearTimeout(timer));
+    });
+    // A job that never ends must not keep the later ones from their turn.
+    const outcome = Promise.race([job, limit]);
+    this.turn = outcome.catch(() => undefined);
+    return outcome;
+  }
+
+  private async printNow(request: PrintRequest): Promise<void> {
+    const { printerName, type } = request;
+    const copies = request.copies && request.copies > 0 ? Math.trunc(request.copies) : 1;
+    if (!printerName) throw optionsOf(request, copies);
+    const sheet = await this.press.print({
+      markup: type === 'html' ? request.data : pictureMarkup(request.data),
+      width: request.width && request.width > 0 ? request.width : undefined,
+      height: request.height && request.height > 0 ? request.height : undefined,
+    });
+    const title = safeName(request.fileName);
+    // Each job has a file of its own: two receipts of one number may wait at the same time.
+    const file = path.join(privateFolder(), `${title}-${randomUUID()}.pdf`);
+    try {
+      await writeFile(file, sheet.pdf, { mode: 0o600 });
+      await this.printers.print({ file, title, printerName, copies, width: sheet.width, height: sheet.height });
+    } finally {
+      // It can hold a patient's name.
+      await rm(file, { force: true });
+    }
+  }
+}
+
+/** Names of jobs come from stored records, such as a product's name: only harmless characters reach the disk. */
+export function safeName(name: string | undefined): string {
+  const safe = (name ?? '').replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '_').slice(0, 60);
+  return safe.replace(/^[-_]+/, '') || 'cache_file';
+}
+
+/** A folder that no other user of the computer can read or has laid out for us. */
+function privateFolder(): string {
+  const folder = path.join(tmpdir(), 'cache_print');
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const found = lstatSync(folder);
+  const isOurs = found.isDirectory() && (process.getuid === undefined || found.uid === process.getuid());
+  return isOurs && (found.mode & 0o077) === 0 ? folder : mkdtempSync(`${folder}-`);
+}
+
+/** Anything but a text document is a picture, as a data address or its Base64 text alone. */
+function pictureMarkup(data: string): string {
+  const base64 = data.split(';base64,').at(-1) ?? '';
+  if (!/^[\w+/=\s]+$/.test(base64)) throw { message: 'The job holds neither a text document nor a picture.' };
+  return `<style>@page{margin:0}body{margin:0}img{display:block;max-width:100%}</style><img src="data:;base64,${base64}">`;
+}
+
+/** What a job without a printer is answered with. */
+function optionsOf({ printerName = '', silent }: PrintRequest, copies: number): object {
+  const margins = { marginType: 'none' };
+  const device = { deviceName: printerName, copies, margins };
+  return { silent: silent === true, printBackground: false, color: false, landscape: false, ...device };
+}

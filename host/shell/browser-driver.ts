@@ -1,0 +1,214 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-core';
+import { PAGE_HOST } from '../../contracts/deployment';
+import { lastCenter, prepareProfile } from './profile';
+import type { Bounds, Display } from './shell';
+
+export interface DriverOptions {
+  program: string;
+  /** Must be the same folder at every start: it holds the pages' storage. */
+  profile: string;
+  /** Where the pages' one origin is served this time. */
+  port: number;
+}
+
+export interface BrowserPage {
+  session: CDPSession;
+  target: Target;
+  /** Resolves when the page's window has gone. */
+  gone: Promise<void>;
+}
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+/** Windows are born small, in the middle of the screen, and then take their places. */
+const BIRTH = { width: 320, height: 320 };
+
+/** For windows that pages open by themselves, such as the preview of a document. */
+const PAGE_OPENED = { width: 1100, height: 760 };
+
+const OPENING_PATIENCE = 20_000;
+
+/** Starts the browser and opens its windows, without its tabs and address bar. */
+export class BrowserDriver {
+  private browser: Promise<Browser> | undefined;
+  private turn: Promise<unknown> = Promise.resolve();
+  private readonly claimed = new Set<Target>();
+  private latest: CDPSession | undefined;
+  private helper: ChildProcess | undefined;
+  private isClosed = false;
+
+  constructor(private readonly options: DriverOptions) {
+    prepareProfile(options.profile);
+  }
+
+  /** One after the other: which window has come is told by its address. */
+  open(address: string): Promise<BrowserPage> {
+    const opened = this.turn.then(() => this.openNow(address));
+    this.turn = opened.catch(() => undefined);
+    return opened;
+  }
+
+  async bounds(page: BrowserPage): Promise<Partial<Bounds> & { windowState?: WindowState }> {
+    return (await page.session.send('Browser.getWindowForTarget')).bounds;
+  }
+
+  async setState(page: BrowserPage, state: WindowState): Promise<void> {
+    const { windowId, bounds } = await page.session.send('Browser.getWindowForTarget');
+    if (bounds.windowState === state) return;
+    // From one special state to another the way leads through the normal one.
+    if (bounds.windowState !== 'normal' && state !== 'normal')
+      await page.session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    await page.session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: state } });
+  }
+
+  async setBounds(page: BrowserPage, bounds: Bounds): Promise<void> {
+    await this.setState(page, 'normal');
+    const { windowId } = await page.session.send('Browser.getWindowForTarget');
+    await page.session.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  async setContentsSize(page: BrowserPage, width: number, height: number): Promise<void> {
+    const { windowId } = await page.session.send('Browser.getWindowForTarget');
+    await page.session.send('Browser.setContentsSize', { windowId, width, height });
+  }
+
+  async displays(): Promise<Display[]> {
+    const { screenInfos } = (await this.latest?.send('Emulation.getScreenInfos')) ?? { screenInfos: [] };
+    return screenInfos.map(screen => ({
+      bounds: { left: screen.left, top: screen.top, width: screen.width, height: screen.height },
+      workArea: {
+        left: screen.availLeft,
+        top: screen.availTop,
+        width: screen.availWidth,
+        height: screen.availHeight,
+      },
+      isPrimary: screen.isPrimary,
+    }));
+  }
+
+  async close(): Promise<void> {
+    this.isClosed = true;
+    this.helper?.kill('SIGKILL');
+    const browser = await this.browser?.catch(() => undefined);
+    await browser?.close();
+  }
+
+  private async openNow(address: string): Promise<BrowserPage> {
+    const running = await this.browser?.catch(() => undefined);
+    if (this.isClosed) throw new Error('The program is closing.');
+    if (running?.connected) this.joinWindow(address);
+    else this.browser = this.start(address);
+    const browser = await this.browser!;
+    const mark = address.replace(/#.*/, '');
+    const target = await browser.waitForTarget(target => target.url().includes(mark) && !this.claimed.has(target), {
+      timeout: OPENING_PATIENCE,
+    });
+    this.claimed.add(target);
+    const session = await target.createCDPSession();
+    this.latest = session;
+    const gone = new Promise<void>(done => {
+      browser.once('disconnected', () => done());
+      browser.on('targetdestroyed', destroyed => destroyed === target && done());
+    });
+    void gone.then(() => this.claimed.delete(target));
+    return { session, target, gone };
+  }
+
+  private async start(address: string): Promise<Browser> {
+    const { program, profile, port } = this.options;
+    const center = lastCenter(profile);
+    const browser = await launch({
+      executablePath: program,
+      pipe: true,
+      defaultViewport: null,
+      waitForInitialPage: false,
+      ignoreDefaultArgs: true,
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+      args: [
+        ...this.everyTime(address),
+        `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`,
+        `--window-size=${BIRTH.width},${BIRTH.height}`,
+        `--window-position=${center.x - BIRTH.width / 2},${center.y - BIRTH.height / 2}`,
+        '--class=Savanto',
+        '--no-first-run',
+        '--no-default-browser-check',
+        '--password-store=basic',
+        '--disable-sync',
+        '--disable-extensions',
+        '--disable-background-networking',
+        '--disable-component-update',
+        '--disable-hang-monitor',
+        // A minimised or covered till goes on working.
+        '--disable-background-timer-throttling',
+        '--disable-backgrounding-occluded-windows',
+        '--disable-renderer-backgrounding',
+        '--disable-features=Translate,MediaRouter,OptimizationHints',
+        '--autoplay-policy=no-user-gesture-required',
+      ],
+    });
+    browser.on('targetcreated', target => void this.mindForeign(browser, target));
+    return browser;
+  }
+
+  /**
+   * A second start of the browser hands its address to the running one and ends. If that one has just gone, it would
+   * stay as a browser of its own that nobody leads, so it gets no more time than a window may take.
+   */
+  private joinWindow(address: string): void {
+    const helper = spawn(this.options.program, this.everyTime(address), {
+      stdio: 'ignore',
+      timeout: OPENING_PATIENCE,
+      killSignal: 'SIGKILL',
+    });
+    helper.on('error', error => console.error('A window could not be opened', error));
+    this.helper = helper;
+  }
+
+  private everyTime(address: string): string[] {
+    return [
+      `--user-data-dir=${this.options.profile}`,
+      `--app=http://${PAGE_HOST}${address}`,
+      // Without it every window warns of the resolver rule, which is what gives the pages their origin.
+      '--test-type',
+      ...rootNeeds(),
+    ];
+  }
+
+  /** Empty browser windows have no place here; the documents that pages open get room. */
+  private async mindForeign(browser: Browser, target: Target): Promise<void> {
+    if (target.type() !== 'page') return;
+    const isEmptyWindow = /^chrome:\/\/new-?tab/.test(target.url());
+    await this.turn;
+    if (this.claimed.has(target) || !browser.connected) return;
+    try {
+      const session = await target.createCDPSession();
+      if (isEmptyWindow) await session.send('Page.close');
+      else {
+        const page = { session, target, gone: Promise.resolve() };
+        await this.setBounds(page, centered(PAGE_OPENED, await this.displays()));
+        await session.detach();
+      }
+    } catch {
+      // It has closed already.
+    }
+  }
+}
+
+/** The browser's own walls need rights that it gives up when it runs as root, as in a container. */
+export const rootNeeds = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
+
+export function centered(size: { width: number; height: number }, displays: readonly Display[]): Bounds {
+  const { workArea } = displays.find(display => display.isPrimary) ?? displays[0] ?? { workArea: undefined };
+  const area = workArea ?? { left: 0, top: 0, width: 1366, height: 768 };
+  const width = Math.min(size.width, area.width);
+  const height = Math.min(size.height, area.height);
+  return {
+    left: Math.round(area.left + (area.width - width) / 2),
+    top: Math.round(area.top + (area.height - height) / 2),
+    width,
+    height,
+  };
+}

@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+
+const FONT = '@expo-google-fonts/noto-sans-thai-looped';
+
+/** The looped Thai letters, embedded: neither small windows nor print pages may count on the computer's fonts. */
+export function thaiFontFaces(family: string, before = ''): string {
+  return [
+    ['400', '400Regular/NotoSansThaiLooped_400Regular.ttf'],
+    ['700', '700Bold/NotoSansThaiLooped_700Bold.ttf'],
+  ]
+    .map(
+      ([weight, file]) =>
+        `@font-face{font-family:"${family}";font-weight:${weight};src:${before}url(data:font/ttf;base64,${readFont(`${FONT}/${file}`)})}`,
+    )
+    .join('');
+}
+
+const fonts = new Map<string, string>();
+
+function readFont(name: string): string {
+  const known = fonts.get(name);
+  if (known) return known;
+  const data = readFileSync(createRequire(import.meta.url).resolve(name)).toString('base64');
+  fonts.set(name, data);
+  return data;
+}
+
+const STYLE = `
+  * { box-sizing: border-box; }
+  html { height: 100%; background: #fff; }
+  body { margin: 0; color: #2f3a4e; font: 16px/1.5 "Thai Looped", sans-serif; user-select: none; }
+  button { min-width: 96px; min-height: 40px; padding: 4px 18px; border: 1px solid #a9b4c4; border-radius: 8px;
+    background: #fff; color: inherit; font: inherit; font-weight: 700; }
+  button.main { border-color: #0b7285; background: #0b7285; color: #fff; }
+  button:focus-visible { outline: 2px solid #0b7285; outline-offset: 2px; }
+`;
+
+/** A whole page of the host's own, for its small windows. */
+export function documentPage(title: string, style: string, body: string): string {
+  return `<!doctype html><html><head><meta charset="utf-8"><title>${title.replace(/</g, '&lt;')}</title>
+<style>${thaiFontFaces('Thai Looped')}${STYLE}${style}</style></head><body>${body}</body></html>`;
+}

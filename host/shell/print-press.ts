@@ -1,0 +1,161 @@
+import { launch, type Browser, type CDPSession } from 'puppeteer-core';
+import { rootNeeds } from './browser-driver';
+import { thaiFontFaces } from './document-page';
+
+export interface PrintSheet {
+  /** A style block and markup. */
+  markup: string;
+  /** Millimetres. Without a height the page is as long as its content. */
+  width?: number;
+  height?: number;
+}
+
+export interface PrintedSheet {
+  pdf: Buffer;
+  /** Millimetres, as printed. */
+  width: number;
+  height: number;
+}
+
+const PIXELS_PER_MM = 96 / 25.4;
+const A4 = { width: 210, height: 297 };
+
+/**
+ * Turns markup into PDF in a browser that nobody sees. It is kept, because starting it takes longer than the sale's
+ * receipt may. The pages it draws hold stored texts: they run no scripts and reach nothing outside themselves.
+ */
+export class PrintPress {
+  private opened: Promise<{ browser: Browser; session: CDPSession }> | undefined;
+
+  constructor(private readonly program: string) {}
+
+  /** Starts the browser ahead of the first job. */
+  async warm(): Promise<void> {
+    await this.open();
+  }
+
+  async print(sheet: PrintSheet): Promise<PrintedSheet> {
+    const { session } = await this.open();
+    try {
+      await show(session, printPage(sheet.markup));
+      const { width, height } = sheet;
+      return width && !height
+        ? await printRoll(session, width)
+        : await printPages(session, width && height ? { width, height } : A4);
+    } finally {
+      // Nothing of one customer stays for the next; a page that has failed makes room for a new one.
+      await show(session, '').catch(() => this.close());
+    }
+  }
+
+  async close(): Promise<void> {
+    const opened = await this.opened?.catch(() => undefined);
+    this.opened = undefined;
+    await opened?.browser.close().catch(() => undefined);
+  }
+
+  private open(): Promise<{ browser: Browser; session: CDPSession }> {
+    if (this.opened) return this.opened;
+    const opened = this.start();
+    this.opened = opened;
+    const forget = () => {
+      if (this.opened === opened) this.opened = undefined;
+    };
+    opened.then(({ browser }) => browser.once('disconnected', forget), forget);
+    return opened;
+  }
+
+  private async start(): Promise<{ browser: Browser; session: CDPSession }> {
+    const browser = await launch({
+      executablePath: this.program,
+      headless: true,
+      pipe: true,
+      handleSIGINT: false,
+      handleSIGTERM: false,
+      handleSIGHUP: false,
+      args: [...rootNeeds(), '--host-resolver-rules=MAP * ~NOTFOUND'],
+    });
+    const [page = await browser.newPage()] = await browser.pages();
+    const session = await page.createCDPSession();
+    await session.send('Page.enable');
+    await session.send('Emulation.setScriptExecutionDisabled', { value: true });
+    await session.send('Emulation.setEmulatedMedia', { media: 'print' });
+    return { browser, session };
+  }
+}
+
+async function show(session: CDPSession, html: string): Promise<void> {
+  const { frameTree } = await session.send('Page.getFrameTree');
+  const loaded = new Promise(done => session.once('Page.loadEventFired', done));
+  await session.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html });
+  await loaded;
+  await evaluate(session, 'document.fonts.ready.then(() => true)');
+}
+
+/** One page of the paper's width that ends where its content ends. */
+async function printRoll(session: CDPSession, width: number): Promise<PrintedSheet> {
+  // Rounded down: a line that wraps in the narrower measure leaves a little room, never a second page.
+  const pixels = Math.floor(width * PIXELS_PER_MM);
+  await session.send('Emulation.setDeviceMetricsOverride', {
+    width: pixels,
+    height: 1,
+    deviceScaleFactor: 1,
+    mobile: false,
+  });
+  const content = (await evaluate(
+    session,
+    'Math.ceil(document.documentElement.getBoundingClientRect().height)',
+  )) as number;
+  let height = Math.max(content, 1) / PIXELS_PER_MM + 0.5;
+  for (;;) {
+    const pdf = await toPdf(session, { width, height });
+    if (countPages(pdf) <= 1) return { pdf, width, height };
+    height *= 1.1;
+  }
+}
+
+async function printPages(session: CDPSession, size: { width: number; height: number }): Promise<PrintedSheet> {
+  const pdf = await toPdf(session, size);
+  return { pdf, ...(pageSize(pdf) ?? size) };
+}
+
+/** A size that the markup's own style gives its pages goes before the one of the job. */
+async function toPdf(session: CDPSession, size: { width: number; height: number }): Promise<Buffer> {
+  const { data } = await session.send('Page.printToPDF', {
+    paperWidth: size.width / 25.4,
+    paperHeight: size.height / 25.4,
+    marginTop: 0,
+    marginRight: 0,
+    marginBottom: 0,
+    marginLeft: 0,
+    printBackground: false,
+    preferCSSPageSize: true,
+  });
+  return Buffer.from(data, 'base64');
+}
+
+const countPages = (pdf: Buffer) => pdf.toString('latin1').match(/\/Type\s*\/Page\b/g)?.length ?? 1;
+
+function pageSize(pdf: Buffer): { width: number; height: number } | undefined {
+  const box = /\/MediaBox\s*\[\s*0 0 ([\d.]+) ([\d.]+)\s*\]/.exec(pdf.toString('latin1'));
+  return box ? { width: (Number(box[1]) / 72) * 25.4, height: (Number(box[2]) / 72) * 25.4 } : undefined;
+}
+
+async function evaluate(session: CDPSession, expression: string): Promise<unknown> {
+  const { result } = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
+  return result.value;
+}
+
+// Receipts ask for Tahoma, which only some systems have; where it is missing its Thai letters come from here.
+const FONTS =
+  thaiFontFaces('NotoSansThaiLooped') +
+  '@font-face{font-family:"Tahoma";src:local("Tahoma")}' +
+  '@font-face{font-family:"Tahoma";font-weight:700;src:local("Tahoma Bold")}';
+
+function printPage(markup: string): string {
+  return `<!doctype html><html lang="th"><head><meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'">
+<style>${FONTS}${THAI_TAHOMA}</style></head><body>${markup}</body></html>`;
+}
+
+const THAI_TAHOMA = thaiFontFaces('Tahoma', 'local("Tahoma"),').replaceAll('}', ';unicode-range:U+0E00-0E7F}');
