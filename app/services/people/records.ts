@@ -1,7 +1,5 @@
 import type { Bookkeeping, BranchLink, PersonLink } from '../../../contracts/rules';
-import type { DrugAllergy } from '../../core/documents';
 import { type ContactFields, type Customer } from '../../core/records';
-import type { Stored } from '../shared';
 import type { Avatar } from './avatars';
 
 export type PartyFields = Omit<ContactFields, 'avatar'> &
@@ -20,8 +18,6 @@ export type ContactRecord = PartyFields & {
 };
 
 export type CustomerRecord = PartyFields & Pick<Customer, 'customerType' | 'remark'>;
-
-export type StoredAllergy = Stored<DrugAllergy>;
 
 /** What somebody bought on one bill. */
 export type CustomerHistory = {

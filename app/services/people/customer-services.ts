@@ -1,0 +1,284 @@
+import { Injectable, inject } from '@angular/core';
+import { type Observable, defer } from 'rxjs';
+import type { Condition } from '../../../contracts/cloud';
+import { keyOf } from '../../../contracts/rules';
+import { AttachmentService, PictureCache, type PicturedRecord, type PictureMap } from '../../core/attachments';
+import { CloudDatabase } from '../../core/cloud';
+import { LocalDatabase } from '../../core/database';
+import type { DrugAllergy } from '../../core/documents';
+import { ALLERGY_SERIOUSNESS, Customer, fillModel } from '../../core/records';
+import { readDate } from '../../core/utils';
+import { LAST, type Stored, editRecord, report, statusOf, timeStamp } from '../shared';
+import { AVATAR, AVATAR_TYPE, avatarFile, avatarOf } from './avatars';
+import { type StoredAllergy, newAllergy, readAllergies } from './drug-allergies';
+import { changeParty } from './party-changes';
+import { type ListOptions, PartyLists, type SearchOptions } from './party-lists';
+import { keywordsOf } from './party-texts';
+import type { CustomerHistory, CustomerRecord } from './records';
+
+const CUSTOMERS = 'customers';
+
+/** Whoever buys here: their records, what they don't tolerate, and what they have bought. */
+@Injectable({ providedIn: 'root' })
+export class CustomerServices {
+  private readonly db = inject(LocalDatabase);
+  private readonly dbCloud = inject(CloudDatabase);
+  private readonly attachments = inject(AttachmentService);
+  private readonly lists = new PartyLists(
+    this.db,
+    CUSTOMERS,
+    'customer_name_index',
+    (index, charIndex) => new Customer(index, charIndex),
+  );
+
+  /** The customer and the allergy are stored together or not at all: null then. */
+  createCustomer(data: CustomerRecord, allergy?: DrugAllergy | null): Observable<Customer | null> {
+    return defer(async () => {
+      const { _rev, ...fields } = data as Stored<CustomerRecord>;
+      const id = `${CUSTOMERS}:${timeStamp()}:${crypto.randomUUID().slice(0, 8)}`;
+      const customer = {
+        type: 'customer',
+        ...fields,
+        _id: id,
+        avatar: '',
+        keywords: keywordsOf(fields),
+        _attachments: avatarFile(fields.avatar),
+      };
+      const isAllergic = allergy && (allergy.name || allergy.symptom || allergy.seriousness);
+      try {
+        await this.db.commit(isAllergic ? [customer, newAllergy(id, allergy)] : [customer]);
+      } catch (error) {
+        report('[161.011]', error);
+        return null;
+      }
+      return fillModel(new Customer(), { ...fields, _id: id, id });
+    });
+  }
+
+  /** Null when the customer can't be read; fails when the change can't be stored. */
+  updateCustomer(id: string, change: CustomerRecord): Observable<Stored<CustomerRecord> | null> {
+    return defer(async () => {
+      try {
+        await this.db.one(id);
+      } catch (error) {
+        report('[161.001]', error, { _id: id });
+        return null;
+      }
+      const derive = (merged: CustomerRecord) => ({ keywords: keywordsOf(merged) });
+      const codes = { picture: '[117.005]', cloudPicture: '[117.006]' };
+      return changeParty(this.db, this.dbCloud, id, change, { derive, codes });
+    });
+  }
+
+  updateCustomerRemark(id: string, remark: string | null): Promise<boolean> {
+    return this.edit<CustomerRecord>(id, { remark }, { read: '[117.003]', write: '[117.004]' });
+  }
+
+  /** All of them or none. `isPushed` is false for the demo account. */
+  createCustomers(customers: readonly CustomerRecord[], isPushed = true): Observable<Stored<CustomerRecord>[]> {
+    return defer(async () => {
+      const now = timeStamp();
+      const records = customers.map((customer, position) => ({
+        type: 'customer',
+        keywords: keywordsOf(customer),
+        ...customer,
+        _id: (customer as Stored<CustomerRecord>)._id || `${CUSTOMERS}:${now}:${String(position).padStart(4, '0')}`,
+      }));
+      try {
+        return records.length ? await this.db.commit(records, [], { sync: isPushed }) : [];
+      } catch (error) {
+        report('[161.003]', error, { count: customers.length });
+        return [];
+      }
+    });
+  }
+
+  /** Lays the changes over the customers that are stored; fails when the result can't be written. */
+  updateCustomers(changes: readonly Stored<CustomerRecord>[], isPushed = true): Observable<Stored<CustomerRecord>[]> {
+    const write = async () => {
+      const merged = await this.merged(changes).catch((error: unknown) => {
+        report('[117.008]', error, { count: changes.length });
+        return [];
+      });
+      return merged.length ? this.db.commit(merged, [], { sync: isPushed }) : [];
+    };
+    return defer(async () => {
+      try {
+        // Somebody changed one of them in between: the rest of it must stay, so all are read again, once.
+        return await write().catch((error: unknown) => (statusOf(error) === 409 ? write() : Promise.reject(error)));
+      } catch (error) {
+        report('[117.007]', error, { count: changes.length });
+        throw error;
+      }
+    });
+  }
+
+  deleteCustomer(id: string): Observable<{ ok: true; _id: string; id: string; rev: string } | null> {
+    return defer(async () => {
+      try {
+        return { ...(await this.db.deleteById(id)), _id: id };
+      } catch (error) {
+        report('[161.002]', error, { _id: id });
+        return null;
+      }
+    });
+  }
+
+  async countCustomers(): Promise<number> {
+    const { rows } = await this.db.instance!.allDocs({ startkey: `${CUSTOMERS}:`, endkey: `${CUSTOMERS}:${LAST}` });
+    return rows.length;
+  }
+
+  getCustomer(id: string): Observable<Customer | null> {
+    return defer(async () => {
+      try {
+        const { _attachments, ...stored } = await this.db.one<Stored<CustomerRecord>>(id);
+        const record = { ...stored, docId: keyOf(id), baseModelName: CUSTOMERS };
+        const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(record) : '';
+        return fillModel(new Customer(), { ...record, avatar });
+      } catch (error) {
+        report('[161.010]', error, { _id: id });
+        return null;
+      }
+    });
+  }
+
+  async loadAvatar(record: PicturedRecord): Promise<string> {
+    try {
+      const file = await avatarOf(this.attachments, record);
+      return file ? URL.createObjectURL(file) : '';
+    } catch (error) {
+      report('[117.011]', error, { _id: record._id });
+      return '';
+    }
+  }
+
+  loadAvatars(
+    customers: readonly PicturedRecord[],
+    options?: { placeholderPicture?: string; type?: 'base64' },
+  ): Promise<PictureMap> {
+    return this.attachments.loadAttachment(PictureCache.ContactAvatars, AVATAR, AVATAR_TYPE, [...customers], options);
+  }
+
+  getCustomersByCharIndex(letters: readonly string[] = [], options: ListOptions = {}): Observable<Customer[]> {
+    return defer(async () => {
+      try {
+        return await this.lists.byName(letters, options);
+      } catch (error) {
+        report('[161.008]', error);
+        return [];
+      }
+    });
+  }
+
+  /** The next page of matches behind those that are listed already; without a limit all of them. */
+  findCustomersV1(text: string, options?: SearchOptions, listed?: readonly { _id: string }[]): Promise<Customer[]> {
+    return this.lists.search(text, options, listed);
+  }
+
+  getCustomerHistoriesByOnline(
+    customerId: string,
+    branchId?: string | null,
+    { start, end }: { start?: unknown; end?: unknown } = {},
+    limit?: number | null,
+    order: 'asc' | 'desc' = 'asc',
+  ): Observable<CustomerHistory[]> {
+    const conditions: Condition[] = [
+      ['customerId', '==', customerId],
+      ['_deleted', '!=', true],
+    ];
+    if (branchId) conditions.push(['branch._id', '==', branchId]);
+    const [from, to] = [readDate(start), readDate(end)];
+    if (from) conditions.push(['createdAt', '>=', from.toISOString()]);
+    if (to) conditions.push(['createdAt', '<=', to.toISOString()]);
+    return defer(async () => {
+      try {
+        const { data } = await this.dbCloud.getDataListOnCloud<CustomerHistory>(
+          'customer_histories',
+          conditions,
+          selection => {
+            const ordered = selection.orderBy('createdAt', order);
+            return limit ? ordered.limit(limit) : ordered;
+          },
+        );
+        return data;
+      } catch (error) {
+        report('[161.009]', error, { customerId, branchId });
+        return [];
+      }
+    });
+  }
+
+  /** Rejects when the allergies can't be read: whoever asks must not take that for "none". */
+  async getDrugAllergies(customerId: string): Promise<StoredAllergy[]> {
+    try {
+      return await readAllergies(this.db, customerId);
+    } catch (error) {
+      report('[161.004]', error, { customerId });
+      throw error;
+    }
+  }
+
+  /** True only when the allergy is stored; false also when the customer has one to the same drug already. */
+  async createDrugAllergy({ _id }: { _id: string }, allergy: DrugAllergy): Promise<boolean> {
+    try {
+      await this.db.add('drug_allergies', newAllergy(_id, allergy));
+      return true;
+    } catch (error) {
+      report('[161.012]', error, { customerId: _id });
+      return false;
+    }
+  }
+
+  updateDrugAllergy({ _id, keyword, name, ...others }: DrugAllergy & { _id: string }): Promise<boolean> {
+    // Without the name of its drug the allergy would never warn again.
+    const change = { ...others, ...(keyword && { keyword }), ...(name && { name }) };
+    return this.edit<DrugAllergy>(_id, change, { read: '[161.006]', write: '[117.010]' });
+  }
+
+  async deleteDrugAllergy({ _id }: { _id?: string }): Promise<boolean> {
+    if (!_id) return false;
+    try {
+      await this.db.deleteById(_id);
+      return true;
+    } catch (error) {
+      report('[161.005]', error);
+      return false;
+    }
+  }
+
+  getDrugAllergySeriousness(): typeof ALLERGY_SERIOUSNESS {
+    return ALLERGY_SERIOUSNESS;
+  }
+
+  private async merged(changes: readonly Stored<CustomerRecord>[]): Promise<Stored<CustomerRecord>[]> {
+    const changeOf = new Map(changes.map(change => [change._id, change]));
+    const keys = [...changeOf.keys()];
+    const { rows } = await this.db.instance!.allDocs<Stored<CustomerRecord>>({ keys, include_docs: true });
+    const $updatedAt = timeStamp();
+    return rows.flatMap(({ id, doc }) => {
+      if (!doc) return [];
+      const { _rev, $createdAt } = doc;
+      const merged = { ...doc, ...changeOf.get(id), _rev, $createdAt, $updatedAt, $syncedAt: null };
+      return { ...merged, keywords: keywordsOf(merged) };
+    });
+  }
+
+  private async edit<Fields>(id: string, change: Fields, codes: { read: string; write: string }): Promise<boolean> {
+    let code = codes.read;
+    try {
+      await editRecord<Fields>(
+        this.db,
+        () => this.db.one(id),
+        stored => {
+          code = codes.write;
+          return { record: { ...stored, ...change, _rev: stored._rev } };
+        },
+      );
+      return true;
+    } catch (error) {
+      report(code, error);
+      return false;
+    }
+  }
+}
