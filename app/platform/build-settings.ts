@@ -1,4 +1,5 @@
 import { isDevMode } from '@angular/core';
+import { DB_NAME, PAGE_HOST } from '../../contracts/deployment';
 
 export interface CloudProject {
   apiKey: string;
@@ -32,7 +33,7 @@ export interface BuildSettingsValues {
 declare const SAVANTO_SETTINGS: Partial<BuildSettingsValues> | undefined;
 
 // Pages call their own origin only; the host knows the servers and attaches the account's tokens.
-const ORIGIN = 'http://savanto.localhost';
+const ORIGIN = `http://${PAGE_HOST}`;
 
 export const BuildSettings: BuildSettingsValues = Object.freeze({
   production: !isDevMode(),
@@ -43,7 +44,7 @@ export const BuildSettings: BuildSettingsValues = Object.freeze({
   apiHost: ORIGIN,
   inventoryApiHost: ORIGIN,
   server: ORIGIN,
-  dbName: 'savanto',
+  dbName: DB_NAME,
   cloudStorage: true,
   cloudProject: {
     apiKey: '',

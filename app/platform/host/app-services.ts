@@ -1,11 +1,13 @@
 import { Injectable, InjectionToken, inject } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { ConfirmBeforeCloseOptions, PrinterEntry, SerialPortEntry } from '../../../contracts/channels';
+import { DeviceInfo } from '../../core/attachments';
 import type { LocalDatabaseApi } from '../../core/database/local-database.api';
 import { ErrorReporter, Logger } from '../../core/logger';
 import { AppStage } from './app-stage';
 import { DesktopBridge } from './desktop-bridge';
 import { HostRequests } from './host-requests';
+import { embedPictures } from './printed-pictures';
 
 /** The account's documents, which hold the settings. The root module provides the local database here. */
 export const SETTINGS_DATABASE = new InjectionToken<Pick<LocalDatabaseApi, 'one' | 'add'>>('SETTINGS_DATABASE');
@@ -117,7 +119,7 @@ export class AppServices {
   }
 
   getDeviceConfig(key: string, owner: string): Promise<Settings | undefined> {
-    return this.read(this.deviceCopy(owner, key));
+    return this.read(deviceCopy(owner, key));
   }
 
   async updateDeviceConfig(
@@ -125,10 +127,10 @@ export class AppServices {
     owner: string,
     value: Settings,
   ): Promise<{ id: string; rev: string } | undefined> {
-    const id = this.deviceCopy(owner, key);
+    const id = deviceCopy(owner, key);
     try {
       const stored = await this.read(id);
-      return await this.write(id, stored, { ...body(stored), ...value, uuid: this.uuid });
+      return await this.write(id, stored, { ...body(stored), ...value, uuid: DeviceInfo.uuid });
     } catch (error) {
       Logger.error('The device settings could not be saved', id, error);
       return undefined;
@@ -146,11 +148,13 @@ export class AppServices {
     silent?: boolean,
     copies?: number,
   ): Promise<unknown> {
-    const answer = await this.askable().ask(
+    const requests = this.askable();
+    const printable = type === 'html' ? await embedPictures(data) : data;
+    const answer = await requests.ask(
       'app-printer',
       ['printed', 'print-error'],
       'app-print',
-      { action: 'to-print', data, printerName, type, orientation, silent, ...size, fileName, copies },
+      { action: 'to-print', data: printable, printerName, type, orientation, silent, ...size, fileName, copies },
       PRINT_TIME_LIMIT,
     );
     if (answer.action === 'print-error') throw answer.message ?? {};
@@ -222,14 +226,6 @@ export class AppServices {
     this.bridge.hostChannel?.send('app-log', { action: 'log', message });
   }
 
-  private get uuid(): string {
-    return this.deviceId?.uuid ?? '';
-  }
-
-  private deviceCopy(owner: string, key: string): string {
-    return `app_config:${this.uuid}:${owner}:${key}`;
-  }
-
   private async read(id: string): Promise<Settings | undefined> {
     try {
       return await this.database?.one<Settings>(id);
@@ -251,6 +247,7 @@ export class AppServices {
   }
 }
 
+const deviceCopy = (owner: string, key: string) => `app_config:${DeviceInfo.uuid}:${owner}:${key}`;
 const shopCopy = (owner: string, key: string) => `app_config:${owner}:${key}`;
 
 function body(document: Settings | undefined): Settings {

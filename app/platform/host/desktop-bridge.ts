@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { HostService, ServiceCaller } from '../../../contracts/bridge';
 import type { HostChannel } from './host-channel';
 import { HostConnection } from './host-connection';
+import { coverLostPage } from './lost-page';
 
 /** The host writes this mark into the page it serves; its content is the window's id. */
 const MARK = 'meta[name="savanto-window"]';
@@ -22,7 +23,7 @@ export class DesktopBridge {
     this.isDesktopHost = !!windowId;
     if (!windowId) return;
     const address = `ws://${location.host}/channel?window=${encodeURIComponent(windowId)}`;
-    this.instance = new HostConnection(address, () => undefined);
+    this.instance = new HostConnection(address, coverLostPage);
     this.hostChannel = this.instance.channel;
   }
 

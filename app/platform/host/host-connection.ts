@@ -8,6 +8,12 @@ interface WaitingCall {
   reject(error: Error): void;
 }
 
+/** Said once at the start, when the page may not listen yet: kept for whoever listens first. */
+const KEPT_UNTIL_HEARD = new Set(['init', 'app-menu']);
+
+/** The code with which the host closes a channel when its window's page is open elsewhere. */
+const REPLACED = 4001;
+
 /** A refusal of a host service, with the fields that it named: `code`, `status`, `data`. */
 export class HostServiceError extends Error {
   readonly code?: string;
@@ -38,11 +44,12 @@ export class HostConnection {
   private readonly socket: WebSocket;
   private readonly listeners = new Map<string, { listener: Listener; once: boolean }[]>();
   private readonly serviceListeners = new Map<string, Set<(data: never) => void>>();
+  private readonly unheard = new Map<string, unknown>();
   private readonly calls = new Map<number, WaitingCall>();
   private waiting: string[] | undefined = [];
   private lastCall = 0;
 
-  constructor(address: string, lost: () => void) {
+  constructor(address: string, lost: (isOpenElsewhere: boolean) => void) {
     this.socket = new WebSocket(address);
     this.socket.onopen = () => {
       const waiting = this.waiting ?? [];
@@ -50,11 +57,11 @@ export class HostConnection {
       for (const text of waiting) this.socket.send(text);
     };
     this.socket.onmessage = event => this.receive(JSON.parse(event.data as string) as BridgeFrame);
-    this.socket.onclose = () => {
+    this.socket.onclose = ({ code }) => {
       this.waiting = undefined;
       for (const call of this.calls.values()) call.reject(disconnected());
       this.calls.clear();
-      lost();
+      lost(code === REPLACED);
     };
   }
 
@@ -86,7 +93,8 @@ export class HostConnection {
   }
 
   private receive(frame: BridgeFrame): void {
-    if (frame.kind === 'message') this.deliver(frame.channel, frame.data);
+    if (frame.kind === 'message' && frame.channel === 'app-alive') this.post(frame);
+    else if (frame.kind === 'message') this.deliver(frame.channel, frame.data);
     else if (frame.kind === 'answer') this.settle(frame);
     else if (frame.kind === 'event')
       for (const listener of [...(this.serviceListeners.get(`${frame.service}:${frame.name}`) ?? [])])
@@ -101,7 +109,9 @@ export class HostConnection {
   }
 
   private deliver(channel: string, data: unknown): void {
-    for (const { listener, once } of [...(this.listeners.get(channel) ?? [])]) {
+    const listeners = this.listeners.get(channel) ?? [];
+    if (!listeners.length && KEPT_UNTIL_HEARD.has(channel)) this.unheard.set(channel, data);
+    for (const { listener, once } of [...listeners]) {
       if (once) this.forget(channel, listener);
       listener({ channel }, data as never);
     }
@@ -109,6 +119,11 @@ export class HostConnection {
 
   private listen(channel: string, listener: Listener, once: boolean): void {
     this.listeners.set(channel, [...(this.listeners.get(channel) ?? []), { listener, once }]);
+    if (!this.unheard.has(channel)) return;
+    const data = this.unheard.get(channel);
+    this.unheard.delete(channel);
+    // Not before the caller has finished what it is doing, as with every other message.
+    queueMicrotask(() => this.deliver(channel, data));
   }
 
   private forget(channel: string, listener: Listener): void {

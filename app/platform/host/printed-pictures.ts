@@ -1,0 +1,34 @@
+import { Logger } from '../../core/logger';
+
+const PICTURE = /(<img\b[^>]*?\ssrc=)"(?!data:)([^"]+)"/gi;
+
+/** The print page reaches nothing outside itself, so the pictures travel within the markup. */
+export async function embedPictures(markup: string): Promise<string> {
+  const addresses = new Set([...markup.matchAll(PICTURE)].map(([, , address]) => address ?? ''));
+  const pictures = new Map<string, string>();
+  await Promise.all(
+    [...addresses].map(async address => {
+      try {
+        pictures.set(address, await asDataAddress(address.replaceAll('&amp;', '&')));
+      } catch (error) {
+        Logger.warn('A picture is missing on the printout', error);
+      }
+    }),
+  );
+  return markup.replace(PICTURE, (whole, start: string, address: string) => {
+    const picture = pictures.get(address);
+    return picture ? `${start}"${picture}"` : whole;
+  });
+}
+
+async function asDataAddress(address: string): Promise<string> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`The picture was answered with ${response.status}.`);
+  const picture = await response.blob();
+  return new Promise((done, failed) => {
+    const reader = new FileReader();
+    reader.onload = () => done(reader.result as string);
+    reader.onerror = () => failed(reader.error ?? new Error('The picture could not be read.'));
+    reader.readAsDataURL(picture);
+  });
+}
