@@ -18,13 +18,13 @@ import { isDefaultPrice } from '../../core/documents';
 import { chunkArray } from '../../core/utils';
 import { AppServices } from '../../platform/host';
 import {
+  againOnConflict,
   groupByProduct,
   INVENTORY_STOCKS,
   ITEM_HISTORIES,
   ITEMS,
   newCloudRecord,
   reported,
-  statusOf,
   timeStamp,
   type Stored,
 } from '../shared';
@@ -125,18 +125,15 @@ export class ItemImport {
     const now = new Date();
     const chunkData = chunkArray(rows.filter(Boolean), CHUNK_SIZE);
     const written: Stored<object>[] = [];
-    const writeOnce = async (chunk: ItemData[], start: number) => {
-      const { items, others } = await build(chunk);
-      const histories = items.map((item, index) => this.history(item, now, start + index, history(item)));
-      return this.db.commit([...items, ...others], histories, { sync });
-    };
     for (const [index, chunk] of chunkData.entries()) {
       progress?.({ collectionName: ITEMS, index, chunkData });
-      const start = index * CHUNK_SIZE;
-      // Somebody changed one of the products in between: the chunk is worked out anew, once.
-      const commit = writeOnce(chunk, start).catch((error: unknown) =>
-        statusOf(error) === 409 ? writeOnce(chunk, start) : Promise.reject(error),
-      );
+      const commit = againOnConflict(async () => {
+        const { items, others } = await build(chunk);
+        const histories = items.map((item, position) =>
+          this.history(item, now, index * CHUNK_SIZE + position, history(item)),
+        );
+        return this.db.commit([...items, ...others], histories, { sync });
+      });
       written.push(...(await reported(code, { branchId: MAIN_BRANCH, itemCount: rows.length }, commit)));
     }
     return written;

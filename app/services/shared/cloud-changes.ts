@@ -1,5 +1,7 @@
 import { type CloudWrite, type FieldMap, increment, removal } from '../../../contracts/cloud';
 import type { StoredDocument } from '../../../contracts/database';
+import { sameValue } from '../../../contracts/record-changes';
+import { collectionOf, keyOf, toNumber, withoutNoise } from '../../../contracts/rules';
 
 /** Fields that belong to the copy on one computer, or that the server stamps itself. */
 const OWN_FIELDS = new Set(['_id', '_rev', '_attachments', '$syncedAt']);
@@ -11,8 +13,8 @@ const OWN_FIELDS = new Set(['_id', '_rev', '_attachments', '$syncedAt']);
 export function cloudChange(before: StoredDocument, after: StoredDocument, amounts: string[] = []): CloudWrite[] {
   const fields: FieldMap = {};
   for (const name of new Set([...Object.keys(before), ...Object.keys(after)])) {
-    if (OWN_FIELDS.has(name) || isSame(before[name], after[name])) continue;
-    if (amounts.includes(name)) fields[name] = increment(Number(after[name] ?? 0) - Number(before[name] ?? 0));
+    if (OWN_FIELDS.has(name) || sameValue(before[name], after[name])) continue;
+    if (amounts.includes(name)) fields[name] = increment(withoutNoise(toNumber(after[name]) - toNumber(before[name])));
     else fields[name] = after[name] === undefined ? removal() : after[name];
   }
   if (!Object.keys(fields).length) return [];
@@ -25,10 +27,4 @@ export function cloudCopy(record: StoredDocument): CloudWrite {
   return { ...cloudPlace(record._id), kind: 'set', fields };
 }
 
-/** An id is the collection, a colon and the key of the record's cloud copy. */
-export function cloudPlace(id: string): { collection: string; key: string } {
-  const colon = id.indexOf(':');
-  return { collection: id.slice(0, colon), key: id.slice(colon + 1) };
-}
-
-const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
+const cloudPlace = (id: string) => ({ collection: collectionOf(id), key: keyOf(id) });

@@ -21,20 +21,26 @@ export interface Edit<Fields> {
  * Reads a record, lets it be changed and writes it together with its traces. After somebody else's change in between
  * it is read again once; then, and for every other reason, the edit fails and nothing of it is stored.
  */
-export async function editRecord<Fields, Done extends Edit<Fields> = Edit<Fields>>(
+export function editRecord<Fields, Done extends Edit<Fields> = Edit<Fields>>(
   db: LocalDatabaseApi,
   read: () => Promise<Stored<Fields>>,
   change: (stored: Stored<Fields>) => Done | Promise<Done>,
 ): Promise<Done> {
-  for (let isSecondTry = false; ; isSecondTry = true) {
+  return againOnConflict(async () => {
     const edit = await change(await read());
-    try {
-      const documents = [edit.record, ...(edit.others ?? [])];
-      const [written] = await db.commit(documents, edit.cloud, { sync: edit.sync ?? true });
-      return { ...edit, record: { ...edit.record, _rev: written?._rev } };
-    } catch (error) {
-      if (isSecondTry || statusOf(error) !== 409) throw error;
-    }
+    const documents = [edit.record, ...(edit.others ?? [])];
+    const [written] = await db.commit(documents, edit.cloud, { sync: edit.sync ?? true });
+    return { ...edit, record: { ...edit.record, _rev: written?._rev } };
+  });
+}
+
+/** Does work that reads and writes once more when somebody else has changed a record in between. */
+export async function againOnConflict<Result>(work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    if (statusOf(error) !== 409) throw error;
+    return work();
   }
 }
 

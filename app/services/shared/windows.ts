@@ -1,7 +1,7 @@
 import type { Condition } from '../../../contracts/cloud';
 import type { CloudDatabaseApi, CloudSnapshot } from '../../core/cloud';
 
-const PAGE_SIZE = 50;
+export const WINDOW_PAGE_SIZE = 50;
 
 /** Every record of one window of time in the order of a date, read page by page: no single query is unbounded. */
 export async function readWindow<Doc>(
@@ -14,11 +14,11 @@ export async function readWindow<Doc>(
   const found: CloudSnapshot<Doc>[] = [];
   for (;;) {
     const { docs } = await cloud.getDataListOnCloud<Doc>(collection, conditions, selection => {
-      const page = selection.orderBy(field, isDescending ? 'desc' : 'asc').limit(PAGE_SIZE);
+      const page = selection.orderBy(field, isDescending ? 'desc' : 'asc').limit(WINDOW_PAGE_SIZE);
       return found.length ? page.startAfter(found.at(-1)) : page;
     });
     found.push(...docs);
-    if (docs.length < PAGE_SIZE) return found;
+    if (docs.length < WINDOW_PAGE_SIZE) return found;
   }
 }
 

@@ -1,0 +1,2 @@
+export * from './assign-category';
+export * from './category-services';

@@ -1,0 +1,95 @@
+import {
+  amountOrNull,
+  isOfBranch,
+  isOfUnit,
+  MAIN_BRANCH,
+  sumQuantity,
+  toNumber,
+  type BranchLink,
+  type ItemRecord,
+  type StockLot,
+  type UnitRecord,
+} from '../../../contracts/rules';
+import type { Stored } from '../shared';
+
+/** What the forms tell of a lot; the quantity that came in and the day are required of a new one. */
+export type LotData = Pick<
+  StockLot,
+  | '_id'
+  | 'addedQuantity'
+  | 'date'
+  | 'lotNo'
+  | 'manufacturedDate'
+  | 'expiredDate'
+  | 'costPerUnit'
+  | 'pricePerUnit'
+  | 'orderIndex'
+  | 'remark'
+> & { [field: string]: unknown };
+
+type Product = Pick<ItemRecord, '_id' | 'noticeExpireBeforeDays'>;
+
+export function newLot(
+  item: Product,
+  unit: UnitRecord,
+  branch: BranchLink,
+  data: LotData,
+  now: string,
+): Stored<StockLot> {
+  const { _id: unitId = '', name, min } = unit;
+  const days = item.noticeExpireBeforeDays;
+  return {
+    type: 'inventory_stock',
+    itemId: item._id,
+    unitId,
+    unitName: name,
+    createdAt: now,
+    unit: { unitId, _id: unitId, name, min, noticeExpireBeforeDays: days === undefined ? null : [days].flat() },
+    _deleted: false,
+    ...data,
+    _id: `inventory_stocks:${item._id}:${branch._id}:${unitId || name}:${now}:0`,
+    quantity: toNumber(data.addedQuantity),
+    branch: { branchId: branch._id, _id: branch._id, branchName: branch.branchName },
+  };
+}
+
+/**
+ * Pending lots of these months were left behind by a former version of the program, long after their sales had been
+ * settled: sent once more they would take the goods a second time.
+ */
+const LEAKED = ['2025-', '2026-03'];
+
+export const isLeakedPendingLot = ({ stockType, $createdAt }: StockLot): boolean =>
+  stockType === 'pending' && LEAKED.some(start => $createdAt?.startsWith(start));
+
+/** Lots with anything in them, in the order of selling; those without a place in it come last. */
+export function lotsInOrder<Lot extends StockLot>(lots: readonly Lot[]): Lot[] {
+  const place = (lot: Lot) => amountOrNull(lot.orderIndex) ?? Number.MAX_SAFE_INTEGER;
+  return lots.filter(lot => toNumber(lot.quantity) !== 0).sort((a, b) => place(a) - place(b));
+}
+
+export interface ItemSums<Item> {
+  /** In smallest units. */
+  totalQuantityInSmallestUnit: number;
+  /** The branch's lots of the product. */
+  stocks: Stored<StockLot>[];
+  units: UnitRecord[];
+  item: Item;
+}
+
+/** Writes into the product and its units what the branch has of them. */
+export function sumItem<Item extends { units?: UnitRecord[]; unit?: UnitRecord | null; sumQuantity?: number | null }>(
+  item: Item,
+  lots: readonly Stored<StockLot>[],
+  branch: BranchLink | null | undefined,
+): ItemSums<Item> {
+  const stocks = lots.filter(lot => isOfBranch(lot, branch?._id || MAIN_BRANCH));
+  const units = item.units ?? (item.unit ? [item.unit] : []);
+  let total = 0;
+  for (const unit of units) {
+    unit.sumQuantity = sumQuantity(stocks.filter(lot => isOfUnit(lot, unit)));
+    total += unit.sumQuantity * (toNumber(unit.contains) || 1);
+  }
+  item.sumQuantity = total;
+  return { totalQuantityInSmallestUnit: total, stocks, units, item };
+}
