@@ -1,0 +1,1 @@
+export { ReceiptServices } from './receipt-services';
