@@ -22,13 +22,18 @@ function readOptions(): CloudServerOptions {
     options: { data: text, port: text, host: text, public: text, 'utc-offset': text },
   });
   if (!values.data) throw new Error('The option --data is missing.');
+  const number = (name: 'port' | 'utc-offset') => {
+    const value = values[name];
+    if (value !== undefined && !/^-?\d+$/.test(value)) throw new Error(`The option --${name} takes a number.`);
+    return value === undefined ? undefined : Number(value);
+  };
   const { SAVANTO_MAIL_SERVER: server, SAVANTO_MAIL_FROM: from } = process.env;
   return {
     dataFolder: values.data,
-    port: Number(values.port ?? 0),
+    port: number('port'),
     host: values.host,
     publicAddress: values.public,
-    utcOffsetMinutes: values['utc-offset'] === undefined ? undefined : Number(values['utc-offset']),
+    utcOffsetMinutes: number('utc-offset'),
     mail: server && from ? { server, from } : undefined,
   };
 }
@@ -41,7 +46,10 @@ async function run(): Promise<void> {
     console.error(`${(error as Error).message}\n\n${USAGE}`);
     process.exit(2);
   }
-  const server = await createCloudServer(options);
+  const server = await createCloudServer(options).catch((error: Error) => {
+    console.error(`The cloud server could not start: ${error.message}`);
+    process.exit(1);
+  });
   const stop = () => void server.close().finally(() => process.exit(0));
   process.on('SIGINT', stop);
   process.on('SIGTERM', stop);

@@ -4,7 +4,7 @@ import { promisify } from 'node:util';
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
 /** How slow a guess is. It is kept with each hash, so that it can grow later. */
-const COST = { N: 2 ** 16, r: 8, p: 1 };
+const COST = { N: 2 ** 15, r: 8, p: 1 };
 const LENGTH = 32;
 
 export interface PasswordHash {

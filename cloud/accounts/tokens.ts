@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
-import { SignJWT, jwtVerify } from 'jose';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { SignJWT, errors, jwtVerify } from 'jose';
 import { Refusal } from '../refusal';
 
 export type TokenKind = 'identity' | 'access';
@@ -41,7 +41,9 @@ export class Tokens {
       const options = { algorithms: ['HS256'], audience: kinds, currentDate: this.now() };
       const { payload } = await jwtVerify(token, this.key, options);
       return { account: String(payload.sub), session: String(payload['sid']) };
-    } catch {
+    } catch (error) {
+      // A fault of the server must not sign anybody out.
+      if (!(error instanceof errors.JOSEError)) throw error;
       throw tokenRefused();
     }
   }
@@ -54,7 +56,9 @@ export function signingKey(file: string): Uint8Array {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     const key = randomBytes(32);
-    writeFileSync(file, key, { mode: 0o600, flag: 'wx', flush: true });
+    // Renamed when complete, so that a sudden end leaves no half a key behind.
+    writeFileSync(`${file}.new`, key, { mode: 0o600, flush: true });
+    renameSync(`${file}.new`, file);
     return key;
   }
 }

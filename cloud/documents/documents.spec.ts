@@ -12,7 +12,7 @@ describe('writing records', () => {
     const till = await Till.open(await startServer(options));
     expect((await till.send<StatusAnswer>('GET', ROUTES.status)).body).toEqual({ status: {} });
 
-    await till.put({ _id: 'items:1', $syncedAt: '2099-01-01T00:00:00.000Z' } as { _id: string });
+    await till.put({ _id: 'items:1', $syncedAt: '2099-01-01T00:00:00.000Z' });
     time -= 3_600_000;
     await till.server.close();
     const later = new Till(await startServer(options), till.session);

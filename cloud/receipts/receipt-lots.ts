@@ -12,19 +12,19 @@ export function withUsedLots(
   now: string,
 ): StoredReceipt {
   const lines = productLines(receipt);
-  if (!lines || !settled.length) return receipt;
+  if (!lines) return receipt;
   const lotsOfLines = assign(lines, settled);
   const linesBefore = (before && productLines(before)) ?? [];
   const items = lines.map((line, index) => {
-    const lots = lotsOfLines[index];
-    if (!lots?.length) return line;
     const lineBefore = linesBefore[index]?._id === line._id ? linesBefore[index] : undefined;
-    const useStocks = [line.useStocks, lineBefore?.useStocks].find(known => known?.length);
-    return { ...line, stockStatus: 'done' as const, useStocks: useStocks ?? lots.flatMap(lot => lot.useStocks) };
+    const fromLots = lotsOfLines[index]?.flatMap(lot => lot.useStocks);
+    const useStocks = [line.useStocks, lineBefore?.useStocks, fromLots].find(known => known?.length);
+    return useStocks ? { ...line, useStocks, stockStatus: 'done' as const } : line;
   });
   const isOpen = items.some(line => line.stockStatus !== 'done' && line.stocks?.some(isPending));
-  const inventoryUpdatedAt = receipt.inventoryUpdatedAt || before?.inventoryUpdatedAt || (isOpen ? '' : now);
-  return { ...receipt, items, inventoryUpdatedAt };
+  const inventoryUpdatedAt =
+    receipt.inventoryUpdatedAt || before?.inventoryUpdatedAt || (settled.length && !isOpen ? now : '');
+  return { ...receipt, items, ...(inventoryUpdatedAt && { inventoryUpdatedAt }) };
 }
 
 /** The lines of a receipt over products; a receipt over other documents has none. */

@@ -1,5 +1,5 @@
 import { sameValue } from '../../contracts/record-changes';
-import { MAIN_BRANCH, keyOf, type StoredReceipt } from '../../contracts/rules';
+import { MAIN_BRANCH, type StoredReceipt } from '../../contracts/rules';
 import { OWN, type Changes } from '../documents/changes';
 import { registerEntries, registerPlace, type RegisterLine } from './register-lines';
 
@@ -32,7 +32,7 @@ interface RegisterRecord extends RegisterHead {
 interface Register extends RegisterHead {
   _id: string;
   reportType: string;
-  /** Ids of its records, one for each day, in the order in which they are read. */
+  /** Ids of its records in reading order: the register itself, then one for each day. */
   list: string[];
   $updatedAt?: string;
 }
@@ -57,7 +57,8 @@ export async function enterRegisters(
     if (left) await enterLines(changes, key, { ...left, items: [] }, receipt._id);
   }
   for (const [key, record] of records) await enterLines(changes, key, record, receipt._id);
-  await changes.put<Entered>(ENTERED, receiptKey, { records: [...records.keys()] });
+  const keys = [...records.keys()];
+  if (!sameValue(entered.records, keys)) await changes.put<Entered>(ENTERED, receiptKey, { records: keys });
   return true;
 }
 
@@ -76,32 +77,33 @@ function registerRecords(receipt: StoredReceipt, utcOffsetMinutes?: number): Map
 }
 
 async function enterLines(changes: Changes, key: string, record: RegisterRecord, receiptId: string): Promise<void> {
-  const stored = await changes.get<RegisterRecord>(REPORTS, key);
-  const others = (stored?.items ?? []).filter(line => line.receipt._id !== receiptId);
+  const stored = (await changes.get<RegisterRecord>(REPORTS, key))?.items ?? [];
+  const others = stored.filter(line => line.receipt._id !== receiptId);
+  const before = stored.filter(line => line.receipt._id === receiptId);
+  // Compared as stored: what has no value leaves no trace there.
+  if (sameValue(before, JSON.parse(JSON.stringify(record.items)))) return;
   const items = [...others, ...record.items].sort(
     (a, b) => compare(a.date, b.date) || compare(a.receipt._id, b.receipt._id),
   );
-  // Compared as stored: what has no value leaves no trace there.
-  if (stored && sameValue(stored.items, JSON.parse(JSON.stringify(items)))) return;
   await changes.put<RegisterRecord>(REPORTS, key, { ...record, items, $updatedAt: changes.stamp });
-  await listRecord(changes, record);
+  await updateRegister(changes, record);
 }
 
-/** Pages find a month's register by its entry in the list, and read its first record as the register itself. */
-async function listRecord(changes: Changes, record: RegisterRecord): Promise<void> {
+/**
+ * Pages find a month's register by its entry in the list, and read the first record named there as the register
+ * itself. That one holds no lines, so that it is quickly written whenever a day's record changes.
+ */
+async function updateRegister(changes: Changes, record: RegisterRecord): Promise<void> {
   const { _id, type, name, branch, date, timeFormat } = record;
+  const head: RegisterHead = { name, branch, date, timeFormat };
+  const $updatedAt = changes.stamp;
   const key = `${type}:${branch._id}:${timeFormat}`;
-  const known = (await changes.get<Register>(LISTS, key))?.list ?? [];
-  const list = [...new Set([...known, _id])].sort(compare);
-  await changes.put<Register>(LISTS, key, {
-    _id: `${LISTS}:${key}`,
-    reportType: type,
-    ...{ name, branch, date, timeFormat, list },
-    $updatedAt: changes.stamp,
-  });
-  const firstKey = keyOf(list[0]) ?? '';
-  const first = await changes.get<RegisterRecord>(REPORTS, firstKey);
-  if (first) await changes.put<RegisterRecord>(REPORTS, firstKey, { ...first, $updatedAt: changes.stamp });
+  const first = `${REPORTS}:${key}`;
+  await changes.put<RegisterRecord>(REPORTS, key, { ...head, _id: first, type, items: [], $updatedAt });
+
+  const days = (await changes.get<Register>(LISTS, key))?.list.slice(1) ?? [];
+  const list = [first, ...[...new Set([...days, _id])].sort(compare)];
+  await changes.put<Register>(LISTS, key, { ...head, _id: `${LISTS}:${key}`, reportType: type, list, $updatedAt });
 }
 
 const compare = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);

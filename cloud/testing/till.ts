@@ -70,10 +70,8 @@ export class Till {
   }
 
   /** Writes whole records under their ids. */
-  put(...records: { _id: string }[]): Promise<Answer<CommitAnswer>> {
-    return this.commit(
-      ...records.map(record => ({ ...place(record._id), kind: 'set' as const, fields: { ...record } })),
-    );
+  put(...records: (FieldMap & { _id: string })[]): Promise<Answer<CommitAnswer>> {
+    return this.commit(...records.map(record => ({ ...place(record._id), kind: 'set' as const, fields: record })));
   }
 
   async get<Data = FieldMap>(id: string): Promise<Data> {
