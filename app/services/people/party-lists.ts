@@ -81,7 +81,7 @@ export class PartyLists<Party extends Contact> {
 
   private async anywhere(text: string, limit?: number): Promise<Found[]> {
     const { docs } = await this.db.find<Found['doc']>(SEARCHED, text, this.collection, undefined, { limit });
-    return docs.map(doc => ({ key: doc._id, doc }));
+    return docs.flatMap(doc => (doc.$deletedAt ? [] : { key: doc._id, doc }));
   }
 
   /** The first record of each letter that isn't shown yet carries it. */

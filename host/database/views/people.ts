@@ -2,8 +2,8 @@ import { MAIN_BRANCH } from '../../../contracts/rules';
 import { nameKey, text, type View } from './view';
 
 const byName = (type: string): View => ({
-  version: 1,
-  keys: doc => (doc['type'] === type && doc['name'] ? [`${type}s:${nameKey(doc['name'])}`] : []),
+  version: 2,
+  keys: doc => (doc['type'] === type && doc['name'] && !doc['$deletedAt'] ? [`${type}s:${nameKey(doc['name'])}`] : []),
 });
 
 /** Customers and contacts: by name, and customers also by each thing they can be found by. */
