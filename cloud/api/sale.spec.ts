@@ -117,13 +117,17 @@ describe('settling a sale', () => {
       lot('5', 9, { itemId: 'items:2' }),
       lot('6', 1, { orderIndex: 1 }),
       lot('7', 1, { orderIndex: 0 }),
-      lot('8', 1),
+      lot('8', 1, { unitName: 'Name of former days' }),
       lot('9', 1),
     );
     const { data } = await settle(till, sale('2026-03-05T03:00:00.000Z', [3]).pending);
     const [settled, ...changed] = data as [SettledLot, ...StockLot[]];
     expect(changed.map(({ date }) => date)).toEqual(['7', '6', '8']);
-    expect(settled.useStocks).toMatchObject([{ date: '7', quantity: 1 }, { date: '6' }, { date: '8' }]);
+    expect(settled.useStocks).toMatchObject([
+      { date: '7', quantity: 1 },
+      { date: '6' },
+      { date: '8', unitName: 'Box' },
+    ]);
     expect(settled).not.toHaveProperty('_rev');
   });
 

@@ -16,7 +16,7 @@ export type Lot = StockLot & { _id: string };
 
 /** What a sale took from one lot. Cancelling the receipt and correcting its costs go by these. */
 export type UsedLot = StockLot & {
-  /** The unit the goods were taken from. */
+  /** The unit the goods were taken from: the one they were sold in. */
   fromUnitName?: string;
   /** Sold beyond the stock: these goods came from nowhere yet. */
   negative: boolean;
@@ -24,21 +24,6 @@ export type UsedLot = StockLot & {
 
 /** A pending lot that the server has taken from the stock. It is kept for good, so that it is taken once only. */
 export type SettledLot = Lot & { useStocks: UsedLot[] };
-
-const USED_FIELDS = [
-  '_id',
-  'unitId',
-  'unitName',
-  'costPerUnit',
-  'pricePerUnit',
-  'defaultPricePerUnit',
-  'lotNo',
-  'date',
-  'manufacturedDate',
-  'expiredDate',
-  'addedQuantity',
-  'goodsReceipt',
-] as const;
 
 export const isPending = (lot: Pick<StockLot, 'stockType'>): boolean => lot.stockType === 'pending';
 export const isSettled = (lot: StockLot): lot is SettledLot => isPending(lot) && lot.status === 'done';
@@ -55,29 +40,23 @@ export async function lotsOf(changes: Changes, itemId: string, branchId: string)
 export interface Taken {
   /** The lots that changed, with what is left in them. */
   changed: Lot[];
-  used: UsedLot[];
+  /** How much came from each of them. */
+  parts: { lot: Lot; quantity: number }[];
   missing: number;
 }
 
 /** Takes a quantity out of the lots, in the order the shop sells them. */
 export function takeFrom(lots: readonly Lot[], quantity: number): Taken {
-  const taken: Taken = { changed: [], used: [], missing: quantity };
+  const taken: Taken = { changed: [], parts: [], missing: quantity };
   for (const lot of sellableLots(lots)) {
     if (taken.missing <= 0) break;
     const held = toNumber(lot.quantity);
     const part = Math.min(held, taken.missing);
     taken.missing = withoutNoise(taken.missing - part);
     taken.changed.push({ ...lot, quantity: withoutNoise(held - part) });
-    taken.used.push(usedLot(lot, part, false));
+    taken.parts.push({ lot, quantity: part });
   }
   return taken;
-}
-
-export function usedLot(lot: Lot, quantity: number, negative: boolean): UsedLot {
-  const copy = Object.fromEntries(
-    USED_FIELDS.filter(name => lot[name] !== undefined).map(name => [name, lot[name]]),
-  ) as StockLot;
-  return { ...copy, fromUnitName: lot.unitName, quantity, negative };
 }
 
 /** The first known cost; 0 is one, an empty text is none. */

@@ -10,9 +10,9 @@ import {
   lotsOf,
   ofUnit,
   takeFrom,
-  usedLot,
   type Lot,
   type SettledLot,
+  type UsedLot,
 } from './lots';
 
 const PENDING = 'pending:';
@@ -27,12 +27,13 @@ export async function settle(changes: Changes, sent: Lot): Promise<SettledLot> {
   const { _rev, ...pending } = { ...stored, ...sent };
   const branchId = branchOf(pending) ?? MAIN_BRANCH;
   const lots = ofUnit(await lotsOf(changes, pending.itemId ?? '', branchId), pending);
-  const { changed, used, missing } = takeFrom(lots, Math.abs(toNumber(pending.quantity)));
+  const { changed, parts, missing } = takeFrom(lots, Math.abs(toNumber(pending.quantity)));
+  const useStocks = parts.map(({ lot, quantity }) => usedLot(lot, pending, quantity));
   if (missing > 0) {
     const left = lots.map(lot => changed.find(({ _id }) => _id === lot._id) ?? lot);
     const shortage = shortageLot(left, pending, branchId, changes.stamp);
     changed.push({ ...shortage, quantity: withoutNoise(toNumber(shortage.quantity) - missing) });
-    used.push(usedLot(shortage, missing, true));
+    useStocks.push({ ...usedLot(shortage, pending, missing), negative: true });
   }
   for (const lot of changed) await changes.put(LOTS, keyOf(lot._id), { ...lot, $updatedAt: changes.updatedAt(lot) });
 
@@ -41,7 +42,7 @@ export async function settle(changes: Changes, sent: Lot): Promise<SettledLot> {
     // Sums on the tills go by `_deleted` and know nothing of `status`.
     status: 'done',
     _deleted: true,
-    useStocks: used.map(lot => ({ ...lot, costPerUnit: costOf(lot, pending) })),
+    useStocks,
     $updatedAt: changes.updatedAt(pending),
   });
 }
@@ -49,8 +50,27 @@ export async function settle(changes: Changes, sent: Lot): Promise<SettledLot> {
 export const canBeSettled = (lot: StockLot): lot is Lot =>
   isPending(lot) && !!lot.itemId && collectionOf(lot._id) === LOTS && !!keyOf(lot._id)?.startsWith(PENDING);
 
-const costOf = (lot: StockLot, pending: StockLot): number | '' =>
-  firstCost(lot.costPerUnit, pending.unit?.costPerUnit, pending.costPerUnit);
+const USED_FIELDS = [
+  '_id',
+  'unitId',
+  'pricePerUnit',
+  'defaultPricePerUnit',
+  'lotNo',
+  'date',
+  'manufacturedDate',
+  'expiredDate',
+  'addedQuantity',
+  'goodsReceipt',
+] as const;
+
+/** The unit is named as it was sold: lots keep the name that it had when they came in. */
+function usedLot(lot: Lot, { unitName = lot.unitName, unit, costPerUnit }: StockLot, quantity: number): UsedLot {
+  const copy: StockLot = Object.fromEntries(
+    USED_FIELDS.filter(name => lot[name] !== undefined).map(name => [name, lot[name]]),
+  );
+  const cost = firstCost(lot.costPerUnit, unit?.costPerUnit, costPerUnit);
+  return { ...copy, unitName, fromUnitName: unitName, quantity, costPerUnit: cost, negative: false };
+}
 
 /** The unit's one lot for what was sold beyond the stock. It names no receipt: returned goods are found by theirs. */
 function shortageLot(lots: Lot[], pending: StockLot, branchId: string, now: string): Lot {

@@ -43,7 +43,8 @@ export class Till {
   ) {}
 
   static async open(server: CloudServer, deliveries = 1): Promise<Till> {
-    const { body } = await send<SignedIn>(server, 'POST', ROUTES.anonymous, {});
+    const { status, body } = await send<SignedIn>(server, 'POST', ROUTES.anonymous, {});
+    if (status !== 200) throw new Error(`Nobody can sign in: ${JSON.stringify(body)}`);
     return new Till(server, body, deliveries);
   }
 
