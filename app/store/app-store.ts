@@ -1,0 +1,55 @@
+import { makeEnvironmentProviders } from '@angular/core';
+import { provideEffects } from '@ngrx/effects';
+import { provideStore } from '@ngrx/store';
+import { CategoryEffects, categoryReducer } from './categories';
+import { ContactSelectorEffects, contactSelectorReducer } from './contact-selector';
+import { ContactEffects, contactReducer } from './contacts';
+import { CustomerEffects, customerReducer } from './customers';
+import { DrugAllergyEffects, drugAllergyReducer } from './drug-allergies';
+import { logoutMetaReducer } from './frame';
+import { itemSelectorReducer } from './item-selector';
+import { CrmEffects, loyaltyCardReducer } from './loyalty-cards';
+import { NotificationEffects, notificationReducer } from './notifications';
+import { ShopEffects, shopReducer } from './shop';
+
+/** The slices by their keys. A new family adds its reducer here and its effects below. */
+export const reducers = {
+  category: categoryReducer,
+  contact: contactReducer,
+  contactSelector: contactSelectorReducer,
+  crm: loyaltyCardReducer,
+  customer: customerReducer,
+  drugAllergy: drugAllergyReducer,
+  itemSelector: itemSelectorReducer,
+  notification: notificationReducer,
+  shop: shopReducer,
+};
+
+export const effects = [
+  CategoryEffects,
+  ContactEffects,
+  ContactSelectorEffects,
+  CrmEffects,
+  CustomerEffects,
+  DrugAllergyEffects,
+  NotificationEffects,
+  ShopEffects,
+];
+
+export type AppState = { [Slice in keyof typeof reducers]: ReturnType<(typeof reducers)[Slice]> };
+
+export function provideAppStore() {
+  return makeEnvironmentProviders([
+    provideStore(reducers, {
+      metaReducers: [logoutMetaReducer],
+      // Slices hold models and callbacks, which can't be frozen or turned into text.
+      runtimeChecks: {
+        strictStateImmutability: false,
+        strictActionImmutability: false,
+        strictStateSerializability: false,
+        strictActionSerializability: false,
+      },
+    }),
+    provideEffects(effects),
+  ]);
+}

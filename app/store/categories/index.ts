@@ -1,0 +1,3 @@
+export * from './category.actions';
+export * from './category.effects';
+export * from './category.slice';

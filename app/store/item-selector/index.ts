@@ -1,0 +1,2 @@
+export * from './item-selector.actions';
+export * from './item-selector.slice';
