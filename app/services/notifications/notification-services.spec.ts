@@ -17,7 +17,8 @@ const stored = async (branch: string) => (await counter(branch).get<{ size: numb
 async function raise(branch: string, count: number): Promise<NotificationRecord[]> {
   const records = Array.from({ length: count }, (_, index) => {
     const key = `${branch}:${String(index).padStart(3, '0')}`;
-    const date = new Date(Date.UTC(2026, 4, 1, 0, index)).toISOString();
+    // Ten are raised in the same moment.
+    const date = new Date(Date.UTC(2026, 4, 1, 0, Math.floor(index / 10))).toISOString();
     return { _id: `notifications:${key}`, key, branch: { _id: branch }, date, readAt: '' };
   });
   const batch = shop.dbCloud.batch();
@@ -60,8 +61,8 @@ it('marks the newest hundred read and lists page after page', async () => {
   const raised = await raise(branch, 150);
   const readAt = await service.readAll(branch);
   const pages: NotificationRecord[] = [];
-  for (let startkey: string | undefined; ; startkey = pages.at(-1)!.date) {
-    const page = await firstValueFrom(service.getNotifications(branch, { limit: 60, startkey }));
+  for (;;) {
+    const page = await firstValueFrom(service.getNotifications(branch, { limit: 64, startkey: pages.at(-1) }));
     if (!page.length) break;
     pages.push(...page);
   }

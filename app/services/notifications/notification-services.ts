@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { BehaviorSubject, EMPTY, type Observable, catchError, defer, of } from 'rxjs';
+import { BehaviorSubject, type Observable, defer, of } from 'rxjs';
 import { MAIN_BRANCH, keyOf } from '../../../contracts/rules';
 import { CloudDatabase, type CloudDatabaseApi, type CloudReference } from '../../core/cloud';
 import { Logger } from '../../core/logger';
@@ -71,27 +71,29 @@ export class NotificationServices {
     return of(null);
   }
 
-  /** One page, newest first; nothing at all when the cloud can't be read. */
+  /**
+   * One page, newest first. It begins behind a date or, exactly, behind a notification: those that were raised together
+   * have one date. Fails when the cloud can't be read.
+   */
   getNotifications(
     branchId: string | null | undefined,
-    { limit, startkey }: { limit?: number; startkey?: string | null } = {},
+    { limit, startkey }: { limit?: number; startkey?: string | NotificationRecord | null } = {},
   ): Observable<NotificationRecord[]> {
     return defer(async () => {
+      const start = await this.pageStart(startkey);
       const { data } = await this.dbCloud.getDataListOnCloud<NotificationRecord>(
         NOTIFICATIONS,
-        [['branch._id', '==', branchId || MAIN_BRANCH]],
+        [
+          ['branch._id', '==', branchId || MAIN_BRANCH],
+          ['_deleted', '!=', true],
+        ],
         selection => {
           const newest = selection.orderBy('date', 'desc');
-          return (startkey ? newest.startAfter(startkey) : newest).limit(limit || 12);
+          return (start ? newest.startAfter(start) : newest).limit(limit || 12);
         },
       );
       return data.map(record => this.prepareNotificationDoc(record));
-    }).pipe(
-      catchError((error: unknown) => {
-        Logger.warn('notifications not read', error);
-        return EMPTY;
-      }),
-    );
+    });
   }
 
   async readNotification(notification: NotificationRecord): Promise<true> {
@@ -107,9 +109,8 @@ export class NotificationServices {
     return true;
   }
 
-  /** Marks the newest unread notifications read and resolves the time noted on them. */
+  /** Marks the newest unread notifications read and resolves the time noted on them. Rejects when it can't. */
   async readAll(branchId: string = MAIN_BRANCH): Promise<string> {
-    this.resetNumNotification();
     const readAt = new Date().toISOString();
     const unread = await this.dbCloud.getDataListOnCloud(
       NOTIFICATIONS,
@@ -119,7 +120,10 @@ export class NotificationServices {
       ],
       selection => selection.orderBy('date', 'desc').limit(READ_AT_ONCE),
     );
-    for (const { ref } of unread.docs) await ref.update({ readAt });
+    const batch = this.dbCloud.batch();
+    for (const { ref } of unread.docs) batch.update(ref, { readAt });
+    await batch.commit();
+    this.resetNumNotification();
     await this.storeCount(branchId, 0, '[158.001]');
     return readAt;
   }
@@ -130,6 +134,12 @@ export class NotificationServices {
 
   prepareNotificationDoc<Record extends object>(record: Record): Record {
     return { ...record };
+  }
+
+  private async pageStart(start: string | NotificationRecord | null | undefined): Promise<unknown> {
+    if (!start || typeof start === 'string') return start;
+    const last = await this.dbCloud.getDocRef(NOTIFICATIONS, keyOf(start._id)).get();
+    return last.exists ? last : start.date;
   }
 
   private publish(count: number): void {

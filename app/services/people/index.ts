@@ -1,5 +1,6 @@
 export * from './contact-services';
 export * from './customer-services';
+export * from './loyalty-card-services';
 export * from './shop-services';
 export type { Avatar } from './avatars';
 export type { StoredAllergy } from './drug-allergies';

@@ -1,0 +1,3 @@
+export * from './loyalty-cards.actions';
+export * from './loyalty-cards.effects';
+export * from './loyalty-cards.slice';
