@@ -48,6 +48,12 @@ export class AlertServices {
     return agreed;
   }
 
+  /** Says something that the user must have read. Resolves when it was closed, or at once when it was not shown. */
+  async tell(message: string): Promise<void> {
+    const options = { header: 'warning', cssClass: 'alert-warning', backdropDismiss: false };
+    await (await this.show({ ...options, message, buttons: ['ok'] }))?.onDidDismiss();
+  }
+
   warning(message: string, okText?: string, onOk?: Answer, cancelText?: string | boolean, onCancel?: Answer) {
     return this.doAlert(message, okText, onOk, cancelText, onCancel, { cssClass: 'alert-warning' });
   }

@@ -7,6 +7,9 @@ export interface SidebarMarking {
 /** Lets the root page show or hide the sidebar, and pages mark their own entry in it. */
 @Injectable({ providedIn: 'root' })
 export class SidebarService {
+  /** The sale screen is taking a payment: the entries don't answer, nothing may lead away from it. */
+  isPaying = false;
+
   private readonly hidden = signal(true);
   private sidebar: SidebarMarking | undefined;
 

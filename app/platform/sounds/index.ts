@@ -1,0 +1,2 @@
+export * from './sound.service';
+export * from './voice.service';
