@@ -1,0 +1,88 @@
+import { Component, type ElementRef, type OnDestroy, inject, signal, viewChild } from '@angular/core';
+import { FormBuilder, Validators } from '@angular/forms';
+import { NavController } from '@ionic/angular';
+import { firstValueFrom } from 'rxjs';
+import { Logger } from '../../core/logger';
+import { ToastService } from '../../platform/alerts';
+import { AuthServices } from '../../platform/auth';
+import { AppServices } from '../../platform/host';
+import { SidebarService } from '../../platform/sidebar';
+import { I18nService } from '../../platform/texts';
+import { AccountExit } from '../account-exit';
+import { ShopState } from '../shop-state';
+
+const FOCUS_DELAY = 300;
+
+/** Asks for the account's password before profiles are managed, and then lets the page that asked go on. */
+@Component({
+  selector: 'sv-lock-page',
+  standalone: false,
+  templateUrl: './lock-page.html',
+  styleUrl: './lock-page.css',
+})
+export class LockPage implements OnDestroy {
+  readonly isLoading = signal(false);
+  readonly form = inject(FormBuilder).nonNullable.group({ password: ['', Validators.required] });
+
+  private readonly auth = inject(AuthServices);
+  private readonly app = inject(AppServices);
+  private readonly exit = inject(AccountExit);
+  private readonly shop = inject(ShopState);
+  private readonly sidebar = inject(SidebarService);
+  private readonly navigation = inject(NavController);
+  private readonly toast = inject(ToastService);
+  private readonly i18n = inject(I18nService);
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+
+  get email(): string {
+    return this.auth.user?.email ?? '';
+  }
+
+  async ionViewWillEnter(): Promise<void> {
+    this.app.view = 'lock';
+    this.sidebar.hideSidebar(true);
+    await this.clearLocalUserAndBranchToReset();
+  }
+
+  ionViewDidEnter(): void {
+    setTimeout(() => this.field().nativeElement.focus(), FOCUS_DELAY);
+  }
+
+  ionViewDidLeave(): void {
+    this.shop.setUnlockProfileMethod(null);
+  }
+
+  ngOnDestroy(): void {
+    this.shop.setUnlockProfileMethod(null);
+  }
+
+  clearLocalUserAndBranchToReset(): Promise<void> {
+    return this.exit.forgetStaff();
+  }
+
+  async onSubmit(): Promise<void> {
+    if (this.isLoading()) return;
+    this.isLoading.set(true);
+    try {
+      if (await this.invalidPassword()) await this.toast.danger(await this.i18n.getText('lock.invalid_form.invalid'));
+      else this.shop.unlockProfile();
+    } finally {
+      this.isLoading.set(false);
+    }
+  }
+
+  async invalidPassword(): Promise<boolean> {
+    const { password } = this.form.getRawValue();
+    if (!password) return true;
+    try {
+      return (await firstValueFrom(this.auth.reauth(this.email, password))) !== true;
+    } catch (error) {
+      Logger.warn('password not checked', (error as { code?: string }).code);
+      return true;
+    }
+  }
+
+  async back(): Promise<void> {
+    if (!this.isLoading()) await this.navigation.navigateRoot('/profile', { replaceUrl: true });
+  }
+}

@@ -1,0 +1,124 @@
+import { type AfterViewInit, Component, inject, signal, viewChild } from '@angular/core';
+import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
+import { NavController } from '@ionic/angular';
+import { Logger } from '../../core/logger';
+import { AlertServices, ToastService } from '../../platform/alerts';
+import { AppServices, DesktopBridge } from '../../platform/host';
+import { SidebarService } from '../../platform/sidebar';
+import { SpinnerService } from '../../platform/spinner';
+import { I18nService, type TextGroup, textOf } from '../../platform/texts';
+import { AccountExit } from '../account-exit';
+import { LockPass } from '../lock-pass';
+import { ShopState } from '../shop-state';
+import { BranchComponent, type ProfileOutcome } from './branch.component';
+import { MAIN_BRANCH, isLeader } from './profiles';
+
+/** Where a staff member takes over the counter, and from where profiles are managed. */
+@Component({ selector: 'sv-profile-page', standalone: false, templateUrl: './profile-page.html' })
+export class ProfilePage implements AfterViewInit {
+  readonly isLoading = signal(false);
+
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
+  private readonly navigation = inject(NavController);
+  private readonly app = inject(AppServices);
+  private readonly bridge = inject(DesktopBridge);
+  private readonly alerts = inject(AlertServices);
+  private readonly toast = inject(ToastService);
+  private readonly i18n = inject(I18nService);
+  private readonly spinner = inject(SpinnerService);
+  private readonly sidebar = inject(SidebarService);
+  private readonly shop = inject(ShopState);
+  private readonly pass = inject(LockPass);
+  private readonly exit = inject(AccountExit);
+  private readonly chooser = viewChild(BranchComponent);
+  private texts: TextGroup | undefined;
+  private working = false;
+
+  constructor() {
+    this.bridge.hostChannel?.send('main-close-all-sub-windows', {});
+  }
+
+  ionViewWillEnter(): void {
+    this.app.view = 'profile';
+    this.sidebar.hideSidebar(true);
+  }
+
+  ngAfterViewInit(): void {
+    setTimeout(() => {
+      const type = this.route.snapshot.data['type'];
+      if (type === 'user') this.chooser()?.gotoAddUser();
+      if (type === 'branch') this.chooser()?.gotoAddBranch();
+    });
+  }
+
+  async onSubmit(outcome: ProfileOutcome): Promise<void> {
+    if (this.working) return;
+    this.working = true;
+    try {
+      await this.carryOut(outcome);
+    } catch (error) {
+      Logger.error('staff page', outcome.submitType ?? 'sign in', error);
+      this.isLoading.set(false);
+      await this.toast.danger(await this.i18n.getText('profile.invalid.unknown'));
+    } finally {
+      this.working = false;
+    }
+  }
+
+  async logout(): Promise<void> {
+    if (this.app.appStage.stage !== 'online')
+      return void (await this.toast.danger(await this.i18n.getText('profile.page.toast.offline')));
+    this.texts ??= await this.i18n.getGroup('profile.page.alert');
+    const [header, message, submit] = ['header', 'message', 'submit'].map(key => textOf(this.texts, key));
+    const agreed = await this.alerts.ask({ header, message: message ?? '', submit: submit ?? '', danger: true });
+    if (agreed) await this.exit.leave();
+  }
+
+  private async carryOut({ submitType, user, branch }: ProfileOutcome): Promise<void> {
+    if (submitType === 'newpin') {
+      if (!user) return;
+      const target = this.router.createUrlTree(['/user/newpin', user._id]);
+      // An owner who has no PIN yet has nothing to protect; the page itself makes sure of that.
+      if (isLeader(user) && !user.pin) await this.open(target);
+      else await this.openThroughLock(target);
+    } else if (submitType === 'manage') {
+      const id = user?._id ?? branch?._id;
+      if (id) await this.openThroughLock(this.router.createUrlTree(['/user/manage', id]));
+      else Logger.warn('nothing to manage');
+    } else if (submitType) {
+      this.isLoading.set(true);
+      await this.openThroughLock(
+        this.router.createUrlTree([submitType === 'addProfile' ? '/profile/user' : '/profile/branch']),
+      );
+    } else await this.signIn({ user, branch });
+  }
+
+  private async signIn({ user, branch }: ProfileOutcome): Promise<void> {
+    this.isLoading.set(true);
+    this.spinner.show();
+    try {
+      await new Promise(done => setTimeout(done, 1000));
+      const place = branch ?? { _id: MAIN_BRANCH };
+      this.app.setUserAndBranch(user, place);
+      this.shop.setCurrentUserAndBranch(user ?? null, place);
+      await this.open('/pos');
+      this.isLoading.set(false);
+      await new Promise(done => setTimeout(done, 500));
+    } finally {
+      this.spinner.hide();
+    }
+  }
+
+  private async openThroughLock(target: UrlTree): Promise<void> {
+    if (!(await this.open('/lock'))) return this.isLoading.set(false);
+    this.shop.setUnlockProfileMethod(() => {
+      this.pass.issue(this.router.serializeUrl(target));
+      void this.open(target);
+    });
+  }
+
+  private open(target: string | UrlTree): Promise<boolean> {
+    return this.navigation.navigateRoot(target, { replaceUrl: true });
+  }
+}

@@ -1,0 +1,19 @@
+import { Component, inject } from '@angular/core';
+import { AppServices } from '../../platform/host';
+import { SidebarService } from '../../platform/sidebar';
+
+/** Holds the pages that finish what the staff page starts. */
+@Component({
+  selector: 'sv-user-page',
+  standalone: false,
+  template: `<ion-router-outlet [animated]="false" />`,
+})
+export class UserPage {
+  private readonly app = inject(AppServices);
+  private readonly sidebar = inject(SidebarService);
+
+  ionViewWillEnter(): void {
+    this.app.view = 'user';
+    this.sidebar.hideSidebar(true);
+  }
+}
