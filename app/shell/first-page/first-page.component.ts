@@ -1,14 +1,16 @@
 import { Component, OnInit, inject, signal } from '@angular/core';
 import type { MainWindowInit } from '../../../contracts/channels';
-import { DesktopBridge } from '../../platform/host';
+import { DesktopBridge, MenuBarComponent } from '../../platform/host';
 
 /** Proves the way from a page to the host and back, with an account made up for it. */
 @Component({
   selector: 'sv-root',
-  template: `<main>
-    <h1>Savanto</h1>
-    <p data-state>{{ state() }}</p>
-  </main>`,
+  imports: [MenuBarComponent],
+  template: `<sv-menu-bar />
+    <main>
+      <h1>Savanto</h1>
+      <p data-state>{{ state() }}</p>
+    </main>`,
 })
 export class FirstPageComponent implements OnInit {
   protected readonly state = signal('…');

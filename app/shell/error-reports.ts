@@ -1,0 +1,45 @@
+import { ErrorHandler } from '@angular/core';
+import { ErrorReporter, type ErrorRecord, Logger } from '../core/logger';
+
+/** A deployment that collects failure reports names their address in the page; without one nothing is sent. */
+const ADDRESS = 'meta[name="savanto-error-reports"]';
+const CODE = /^\[\d{3}\.\d{3,4}\]$/;
+const EVERY = 60_000;
+const UNCAUGHT = '[101.9999]';
+
+/** Counts failures by code. Messages, records and tokens never enter a report: they could name a patient. */
+export class ErrorReports {
+  private counts: Record<string, number> = {};
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    private readonly release: string,
+    private readonly send: (report: { release: string; codes: Record<string, number> }) => void,
+  ) {}
+
+  add({ code }: ErrorRecord): void {
+    if (!CODE.test(code)) return;
+    this.counts[code] = (this.counts[code] ?? 0) + 1;
+    this.timer ??= setTimeout(() => {
+      const codes = this.counts;
+      this.counts = {};
+      this.timer = undefined;
+      this.send({ release: this.release, codes });
+    }, EVERY);
+  }
+}
+
+export function startErrorReports(release: string): void {
+  const address = document.querySelector(ADDRESS)?.getAttribute('content');
+  if (!address?.startsWith('https://')) return;
+  const reports = new ErrorReports(release, report => void navigator.sendBeacon(address, JSON.stringify(report)));
+  ErrorReporter.use(record => reports.add(record));
+}
+
+/** Errors that nobody caught: logged for the technician, counted for the makers; the page stays usable. */
+export class UncaughtErrors implements ErrorHandler {
+  handleError(error: unknown): void {
+    Logger.error('uncaught', error);
+    ErrorReporter.report({ code: UNCAUGHT, error });
+  }
+}

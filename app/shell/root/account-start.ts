@@ -1,0 +1,114 @@
+import { Injectable, inject } from '@angular/core';
+import { Store } from '@ngrx/store';
+import { ProductPriceCache } from '../../core/attachments';
+import { CloudDatabase } from '../../core/cloud';
+import { CacheStore, LocalDatabase } from '../../core/database';
+import { Logger } from '../../core/logger';
+import { AlertServices } from '../../platform/alerts';
+import { AuthServices } from '../../platform/auth';
+import { BuildSettings } from '../../platform/build-settings';
+import { AppServices, DesktopBridge } from '../../platform/host';
+import { withinTime } from '../../platform/waiting';
+
+const OFFLINE_MESSAGE =
+  'ขณะนี้ไม่สามารถเชื่อมต่อกับฐานข้อมูลได้ ระบบจะทำงานในโหมดออฟไลน์ชั่วคราว เนื่องจากเกิดข้อผิดพลาดบางประการ โปรดแจ้งทีมงานให้รับทราบ';
+
+const RESETS = [
+  '[Receipt API] resetReceipts',
+  '[Category API] resetCategories',
+  '[Contact API] resetContacts',
+  '[Customer API] Reset Customers',
+  '[GoodsReceipt API] resetGoodsReceipts',
+  '[Quotation API] resetQuotations',
+  '[Inventory API] resetInventoryItems',
+  '[Item Selector Component] resetItems',
+];
+
+const STEP_LIMIT = 15_000;
+const OPEN_LIMIT = 60_000;
+
+/** The steps with which a window leaves one account behind and opens the next. None of them waits for ever. */
+@Injectable({ providedIn: 'root' })
+export class AccountStart {
+  private readonly app = inject(AppServices);
+  private readonly bridge = inject(DesktopBridge);
+  private readonly auth = inject(AuthServices);
+  private readonly alerts = inject(AlertServices);
+  private readonly db = inject(LocalDatabase);
+  private readonly dbCloud = inject(CloudDatabase);
+  private readonly store = inject(Store);
+
+  /** What the former account left in memory. At the program's start no cache is open yet, and nothing is cleared. */
+  async forgetFormerAccount(): Promise<void> {
+    await withinTime('cache', STEP_LIMIT, CacheStore.clearCacheData()).catch((error: unknown) => Logger.warn(error));
+    CacheStore.removeCacheInstance();
+    this.dbCloud.resetDatabaseSyncStatus();
+    LocalDatabase.removeCollectionProps();
+    ProductPriceCache.ClearProductPrices();
+  }
+
+  resetAllData(): void {
+    for (const type of RESETS) this.store.dispatch({ type });
+  }
+
+  async hasSyncStatus(account: string): Promise<boolean> {
+    try {
+      return !!(await withinTime('sync status', STEP_LIMIT, this.dbCloud.getDatabaseSyncStatus(account)));
+    } catch (error) {
+      Logger.warn('no sync status', error);
+      return false;
+    }
+  }
+
+  /** Offline from here on, until the page is loaded anew. The start goes on after the user's OK. */
+  async forceToOfflineMode(): Promise<void> {
+    // With another alert open nobody can be asked; the shop works all the same.
+    await this.alerts.tell(OFFLINE_MESSAGE);
+    this.app.appStage.offlineMode(true);
+  }
+
+  async initialDatabase(account: string, secondaryWindow?: object, appPath?: string): Promise<boolean> {
+    const isRegistered = this.auth.user?.isAnonymous !== true;
+    const onDisk = (this.bridge.isDesktopHost && !secondaryWindow) || this.db.defaultAdapter === 'leveldb';
+    const options = { revs_limit: 1, auto_compaction: true, adapter: onDisk ? 'leveldb' : 'worker' };
+    CacheStore.initial(account);
+    if (!CacheStore.instance) {
+      Logger.warn('no cache instance', account);
+      return false;
+    }
+    const { dbName } = BuildSettings;
+    try {
+      await withinTime(
+        'local database',
+        OPEN_LIMIT,
+        this.db.initialDatabase(account, dbName, options, this.dbCloud, isRegistered, secondaryWindow, appPath),
+      );
+      return true;
+    } catch (error) {
+      Logger.error('local database not opened', error);
+      return false;
+    }
+  }
+
+  initialCloud(account: string): Promise<void> {
+    return this.dbCloud.initialDatabase(account);
+  }
+
+  /** Gives the host what its requests to the REST API need. */
+  async initialApi(forceRefresh = false): Promise<void> {
+    try {
+      const token = await withinTime('identity token', STEP_LIMIT, this.idToken(forceRefresh));
+      if (!token) return;
+      localStorage.setItem('inventory_token', token);
+      if ((await withinTime('REST API', STEP_LIMIT, this.auth.getApiToken(token))) !== true) return;
+      const access = localStorage.getItem('token');
+      if (access) this.bridge.hostChannel?.send('main-init-api', { apiToken: token, token: access });
+    } catch (error) {
+      Logger.warn('no token for the REST API', error);
+    }
+  }
+
+  private idToken(forceRefresh: boolean): Promise<string | undefined> {
+    return this.auth.user?.getIdToken(forceRefresh) ?? Promise.resolve(undefined);
+  }
+}

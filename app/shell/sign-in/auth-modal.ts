@@ -1,0 +1,223 @@
+import { Component, type OnDestroy, type OnInit, inject, input, signal } from '@angular/core';
+import { FormBuilder, FormControl, type FormGroup, Validators } from '@angular/forms';
+import { firstValueFrom } from 'rxjs';
+import { LocalDatabase } from '../../core/database';
+import { Logger } from '../../core/logger';
+import type { Verifier } from '../../platform/auth';
+import { FormDialog } from './form-dialog';
+import { internationalPhoneNumber } from './phone-number';
+import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
+
+const GENERIC_ERROR = 'เกิดข้อผิดพลาด โปรดลองใหม่อีกครั้ง';
+const INVALID_PHONE = 'โทรศัพท์ไม่ถูกต้อง โปรดลองใหม่อีกครั้ง';
+const INVALID_CODE = 'รหัส OTP ไม่ถูกต้อง โปรดลองใหม่อีกครั้ง';
+const FOCUS_DELAY = 150;
+
+/** Signs the shop's account in, with e-mail and password or with a phone number and a one-time code. */
+@Component({ selector: 'sv-auth-modal', standalone: false, templateUrl: './auth-modal.html' })
+export class AuthModal extends FormDialog implements OnInit, OnDestroy {
+  readonly type = input<'email' | 'phoneNumber'>('phoneNumber');
+  readonly state = input<'login' | 'confirmation'>('login');
+
+  readonly shownState = signal<'login' | 'confirmation'>('login');
+  readonly inputs = [1, 2, 3, 4, 5, 6];
+  loginFormGroup!: FormGroup<Record<string, FormControl<string>>>;
+  confirmationFormGroup: FormGroup<Record<string, FormControl<string>>> | undefined;
+  currentIndex = 0;
+
+  private readonly forms = inject(FormBuilder).nonNullable;
+  private readonly db = inject(LocalDatabase);
+  private verificationId: string | undefined;
+  private verifier: Verifier | undefined;
+
+  ngOnInit(): void {
+    this.shownState.set(this.state());
+    this.buildForm();
+    if (this.type() !== 'phoneNumber') return;
+    this.confirmationFormGroup = this.forms.group(
+      Object.fromEntries(this.inputs.map(position => [`input_${position}`, ''])),
+    ) as FormGroup<Record<string, FormControl<string>>>;
+    this.verifier = this.auth.createRecaptcha('recaptcha-container');
+  }
+
+  ionViewDidEnter(): void {
+    if (this.shownState() === 'confirmation') this.focusBox(this.currentIndex);
+    else setTimeout(() => document.querySelector<HTMLInputElement>('sv-auth-modal input')?.focus(), FOCUS_DELAY);
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.verifier?.clear();
+    this.verificationId = undefined;
+  }
+
+  /** Enter in the form: the one request that this view offers. */
+  onEnter(): Promise<void> {
+    return this.type() === 'email' ? this.login() : this.loginWithPhoneNumber();
+  }
+
+  async login(): Promise<void> {
+    if (this.isLoading()) return;
+    if (this.loginFormGroup.invalid) return this.refuse(this.loginFormGroup, 'login.toast');
+    const { email, password } = this.loginFormGroup.getRawValue();
+    const signedIn = await this.request(async () => {
+      // Whoever is signed in leaves first, so that two accounts never share what a window remembers.
+      if (this.auth.user) await this.auth.logout();
+      return firstValueFrom(this.auth.login({ email: email.trim(), password }));
+    });
+    if (signedIn) await this.submit();
+  }
+
+  async loginWithPhoneNumber(): Promise<void> {
+    if (this.isLoading()) return;
+    const typed = this.loginFormGroup.getRawValue()['phoneNumber'];
+    const { verifier } = this;
+    if (!typed || !verifier) return void (await this.toast.danger(GENERIC_ERROR));
+    const number = internationalPhoneNumber(typed);
+    if (!number) return void (await this.toast.danger(INVALID_PHONE));
+    const sent = await this.request(
+      () => this.auth.verifyPhoneNumber(number, verifier),
+      async error => {
+        Logger.warn('one-time code not sent', error.code);
+        verifier.reset();
+        await new Promise(done => setTimeout(done, FOCUS_DELAY));
+        if (error.code === 'auth/invalid-phone-number') await this.toast.danger(INVALID_PHONE);
+        else await this.alertAuthError(error);
+      },
+      false,
+    );
+    if (!sent) return;
+    this.verificationId = sent.answer;
+    this.shownState.set('confirmation');
+    this.focusBox(0);
+    verifier.reset();
+  }
+
+  /** A key in one of the code's boxes becomes its digit, and the next box takes the focus. */
+  onInput(event: KeyboardEvent, position: number): void {
+    if (event.key.length !== 1) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.confirmationFormGroup?.get(`input_${position + 1}`)?.setValue(event.key);
+    const atEnd = this.currentIndex === this.inputs.length - 1;
+    this.currentIndex = Math.min(position + 1, this.inputs.length - 1);
+    this.box(this.currentIndex)?.focus();
+    if (atEnd && this.code.length === this.inputs.length) void this.confirmCode();
+  }
+
+  async confirmCode(): Promise<void> {
+    if (this.isLoading()) return;
+    document.getElementById('confirm-button')?.focus();
+    const { code, verificationId } = this;
+    if (code.length < this.inputs.length) return void (await this.toast.danger(INVALID_CODE));
+    if (!verificationId) return void (await this.toast.danger(GENERIC_ERROR));
+    if (await this.request(() => this.auth.phoneCredential(verificationId, code))) await this.submit();
+  }
+
+  async loginWithGuest(confirmed = false): Promise<void> {
+    if (!confirmed) {
+      const texts = await this.i18n.getGroup('login.login_with_guest');
+      await this.alerts.present({
+        header: 'warning',
+        cssClass: 'alert-warning',
+        message: String(texts['description'] ?? ''),
+        buttons: [
+          { text: String(texts['submit'] ?? ''), handler: () => void this.loginWithGuest(true) },
+          { text: 'close', role: 'cancel' },
+        ],
+      });
+      return;
+    }
+    const signedIn = await this.request(
+      () => this.auth.loginWithGuest(),
+      error => (error.code?.startsWith('auth/') ? this.toast.danger(GENERIC_ERROR) : this.alertAuthError(error)),
+    );
+    if (signedIn) await this.submit();
+  }
+
+  loginWithFacebook(): Promise<void> {
+    return this.loginWithProvider(() => this.auth.loginWithFacebook());
+  }
+
+  loginWithGoogle(): Promise<void> {
+    return this.loginWithProvider(() => this.auth.loginWithGoogle());
+  }
+
+  override async alertAuthError(error: SignInError): Promise<void> {
+    if (error.code === CREDENTIAL_IN_USE) await this.alertCredentialAlreadyInUse(error);
+    else await super.alertAuthError(error);
+  }
+
+  /** The number belongs to another account: this one's data must go before that one can sign in. */
+  async alertCredentialAlreadyInUse(error: SignInError): Promise<void> {
+    await this.alerts.present({
+      header: 'warning',
+      cssClass: 'alert-danger',
+      backdropDismiss: false,
+      message: `คุณต้องทำการล้างข้อมูล ก่อนเข้าสู่ระบบด้วยบัญชี "${error.phoneNumber ?? ''}"`,
+      buttons: [
+        { text: 'ล้างข้อมูล', handler: () => void this.clearDataAndSignIn(error) },
+        { text: 'close', role: 'cancel', handler: () => this.gotoLogin() },
+      ],
+    });
+  }
+
+  gotoLogin(): void {
+    this.buildForm();
+    this.shownState.set('login');
+    this.verifier?.reset();
+    this.confirmationFormGroup?.reset();
+  }
+
+  gotoRegister(): void {
+    this.close({ state: 'register' });
+  }
+
+  gotoForgetPassword(): void {
+    this.close({ state: 'forget_password' });
+  }
+
+  async submit(): Promise<void> {
+    try {
+      await this.dialogs.modalSubmit();
+    } catch (error) {
+      // The root page closes the dialog as well once it knows the account.
+      Logger.warn('dialog not closed', error);
+    }
+  }
+
+  private async loginWithProvider(start: () => ReturnType<typeof this.auth.loginWithGoogle>): Promise<void> {
+    if (await this.request(start)) await this.submit();
+  }
+
+  private async clearDataAndSignIn(error: SignInError): Promise<void> {
+    const signedIn = await this.request(async () => {
+      await this.db.destroy();
+      return this.auth.signInWithCredential(error.credential);
+    });
+    if (signedIn) await this.submit();
+  }
+
+  private buildForm(): void {
+    const { required, email } = Validators;
+    const fields =
+      this.type() === 'email'
+        ? { email: ['', [required, email]], password: ['', required] }
+        : { phoneNumber: ['', required] };
+    this.loginFormGroup = this.forms.group(fields) as unknown as typeof this.loginFormGroup;
+  }
+
+  private get code(): string {
+    const values = this.confirmationFormGroup?.getRawValue() ?? {};
+    return this.inputs.map(position => values[`input_${position}`] ?? '').join('');
+  }
+
+  private box(index: number): HTMLElement | null {
+    return document.getElementById(`input-${index + 1}`);
+  }
+
+  private focusBox(index: number): void {
+    this.currentIndex = index;
+    setTimeout(() => this.box(index)?.focus(), FOCUS_DELAY);
+  }
+}

@@ -1,0 +1,21 @@
+import { Component, inject } from '@angular/core';
+import { addIcons } from 'ionicons';
+import { checkmarkOutline } from 'ionicons/icons';
+import { Logger } from '../../core/logger';
+import { ModalService } from '../../platform/dialogs';
+
+addIcons({ checkmarkOutline });
+
+/** Tells a user of the demo account what a registered one adds. */
+@Component({ selector: 'sv-guest-modal', standalone: false, templateUrl: './guest-modal.html' })
+export class GuestModal {
+  private readonly dialogs = inject(ModalService);
+
+  submit(): void {
+    this.dialogs.modalSubmit().catch((error: unknown) => Logger.warn('dialog not closed', error));
+  }
+
+  back(): void {
+    this.dialogs.modalEscape().catch((error: unknown) => Logger.warn('dialog not closed', error));
+  }
+}

@@ -1,0 +1,2 @@
+export { AuthUIService } from './auth-ui.service';
+export { SignInModule } from './sign-in.module';

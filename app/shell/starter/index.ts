@@ -1,0 +1,2 @@
+export { SeedCategories } from './seed-records';
+export { StarterDataService } from './starter-data.service';

@@ -1,0 +1,81 @@
+import { Component, inject } from '@angular/core';
+import { ErrorReporter, Logger } from '../../core/logger';
+import { AlertServices } from '../../platform/alerts';
+import { AppServices, DesktopBridge } from '../../platform/host';
+import { PreloaderService } from '../../platform/preloader';
+import { I18nService } from '../../platform/texts';
+import { withinTime } from '../../platform/waiting';
+import { InventoryServices } from '../../services/products';
+import { quotes } from './quotes';
+import { ShopPreparation, type StartFailure } from './shop-preparation';
+import { isUnderWay } from './sync-stamp';
+
+const POLL = 1000;
+const HEARTBEAT = 5000;
+const SEARCH_LIMIT = 1500;
+
+/**
+ * The step of the start in which the account's data is brought up to date. The page itself is empty: what happens is
+ * told by the preloader, and it ends in the hand-over to the root page or in a message.
+ */
+@Component({ selector: 'sv-database-sync-page', standalone: false, template: '' })
+export class DatabaseSyncPage {
+  private static running: Promise<void> | undefined;
+
+  private readonly app = inject(AppServices);
+  private readonly bridge = inject(DesktopBridge);
+  private readonly alerts = inject(AlertServices);
+  private readonly preloader = inject(PreloaderService);
+  private readonly i18n = inject(I18nService);
+  private readonly preparation = inject(ShopPreparation);
+  private readonly inventory = inject(InventoryServices);
+
+  ionViewDidEnter(): void {
+    // Entered again while a run is under way in this window: that run hands over.
+    DatabaseSyncPage.running ??= this.run().finally(() => (DatabaseSyncPage.running = undefined));
+  }
+
+  private async run(): Promise<void> {
+    await this.waitForOthers();
+    this.app.setSyncStatus();
+    const heartbeat = setInterval(() => this.app.setSyncStatus(), HEARTBEAT);
+    try {
+      await this.preparation.prepare();
+      await this.warmUp();
+    } catch (error) {
+      return await this.alertSyncError(error as StartFailure);
+    } finally {
+      clearInterval(heartbeat);
+    }
+    this.app.syncFinished();
+  }
+
+  /** Another window's run is waited for as long as it gives signs of life; then the database is ours. */
+  private async waitForOthers(): Promise<void> {
+    for (let polls = 1; isUnderWay(this.app.getSyncStatus(), Date.now()); polls++) {
+      const title = `${await this.i18n.getText('app.syncing')} (${polls})`;
+      this.preloader.update({ title, currentBytes: 100, totalBytes: 100 });
+      await new Promise(done => setTimeout(done, POLL));
+    }
+  }
+
+  /** The first search reads the products into memory, so that the first scan finds them there. */
+  private async warmUp(): Promise<void> {
+    const title = quotes[Math.floor(Math.random() * quotes.length)] || (await this.i18n.getText('app.please_waiting'));
+    this.preloader.update({ title, currentBytes: 100, totalBytes: 100 });
+    const search = withinTime('first search', SEARCH_LIMIT, this.inventory.getItemsByBarcode('888888'));
+    await search.catch((error: unknown) => Logger.warn(error));
+  }
+
+  private async alertSyncError({ code, text, isOwnMessage, cause }: StartFailure): Promise<void> {
+    Logger.error('start not finished', code, cause);
+    ErrorReporter.report({ code, error: cause });
+    this.preloader.dismiss();
+    this.app.resetSyncStatus();
+    this.app.setConfirmToClose(false);
+    const message = isOwnMessage ? text : await this.i18n.getText('app.sync_error', { name: text });
+    await this.alerts.error(`${message} ${code}`);
+    if (this.bridge.hostChannel) this.bridge.hostChannel.send('main-close');
+    else location.reload();
+  }
+}

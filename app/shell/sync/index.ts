@@ -1,0 +1,2 @@
+export { DatabaseSyncPage } from './database-sync-page';
+export { SyncModule } from './sync.module';

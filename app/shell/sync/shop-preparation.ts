@@ -1,0 +1,98 @@
+import { Injectable, inject } from '@angular/core';
+import { LocalDatabase } from '../../core/database';
+import { Logger } from '../../core/logger';
+import { AuthServices } from '../../platform/auth';
+import { AppServices } from '../../platform/host';
+import { PreloaderService } from '../../platform/preloader';
+import { TimeLimitError, withinTime } from '../../platform/waiting';
+import { ShopServices } from '../../services/people';
+import { SeedCategories, StarterDataService } from '../starter';
+import { COLLECTIONS, CollectionSync, CollectionSyncError } from './collection-sync';
+
+const OFFLINE = 'เกิดข้อผิดพลาดระหว่างการเชื่อมต่อข้อมูล โปรดตรวจสอบการเชื่อมต่ออินเทอร์เน็ตใหม่อีกครั้ง';
+const STEP_LIMIT = 30_000;
+
+/** Why a start can't go on, and what the user is told. */
+export class StartFailure extends Error {
+  constructor(
+    readonly code: string,
+    /** The name that the common message gives to what failed, or a message of its own. */
+    readonly text: string,
+    readonly isOwnMessage = false,
+    override readonly cause?: unknown,
+  ) {
+    super(code);
+  }
+}
+
+/** Sees to it that the account's local database holds the shop as it stands now. */
+@Injectable({ providedIn: 'root' })
+export class ShopPreparation {
+  private readonly app = inject(AppServices);
+  private readonly auth = inject(AuthServices);
+  private readonly db = inject(LocalDatabase);
+  private readonly preloader = inject(PreloaderService);
+  private readonly starter = inject(StarterDataService);
+  private readonly sync = inject(CollectionSync);
+  private readonly shopServices = inject(ShopServices);
+
+  /** Rejects with a `StartFailure`. */
+  async prepare(): Promise<void> {
+    try {
+      await (this.auth.isGuest ? this.prepareDemo() : this.prepareShop());
+    } catch (error) {
+      throw asFailure(error);
+    }
+  }
+
+  private async prepareDemo(): Promise<void> {
+    const categories = await this.starter.initialCategoryData();
+    await this.starter.initialProductDataForGuest(categories || SeedCategories);
+    await this.starter.initialContactDataForGuest();
+  }
+
+  private async prepareShop(): Promise<void> {
+    const branches = await withinTime('branches', STEP_LIMIT, this.shopServices.getBranches());
+    const isFresh = await withinTime('database', STEP_LIMIT, this.db.isFreshDatabase());
+    if (!this.isOnline && (isFresh || !branches.length)) throw new StartFailure('[101.2004]', OFFLINE, true);
+    if (this.isOnline) {
+      this.preloader.update({ title: 'กำลังเชื่อมฐานข้อมูล' });
+      try {
+        await this.sync.syncDatabase(COLLECTIONS, branches);
+      } catch (error) {
+        // A shop that has its data can sell while the server is out of reach; the next start tries again.
+        if (!branches.length || !this.isOutOfReach(error)) throw error;
+        Logger.warn('synchronised in part', error);
+      }
+    }
+    if (!branches.length) await this.seedNewShop();
+    this.preloader.update({ title: 'เตรียมความพร้อมเพื่อเริ่มใช้งาน' });
+  }
+
+  /** Reached only when every collection was pulled: a shop whose records could not be read is no new shop. */
+  private async seedNewShop(): Promise<void> {
+    if ((await this.shopServices.getBranches()).length) return;
+    // The line may have gone in the middle: the contacts were then never asked for.
+    if (!this.isOnline) throw new StartFailure('[101.2004]', OFFLINE, true);
+    this.preloader.update({ title: 'เตรียมข้อมูลหมวดหมู่สินค้า' });
+    await this.starter.initialCategoryData();
+    this.preloader.update({ title: 'เตรียมข้อมูลโปรไฟล์' });
+    await this.starter.initialContactDataForFirstTime();
+  }
+
+  private get isOnline(): boolean {
+    return this.app.appStage.stage === 'online';
+  }
+
+  private isOutOfReach(error: unknown): boolean {
+    const cause = error instanceof CollectionSyncError ? error.cause : error;
+    const status = (cause as { status?: number } | undefined)?.status;
+    return !this.isOnline || status === 0 || cause instanceof TimeLimitError;
+  }
+}
+
+function asFailure(error: unknown): StartFailure {
+  if (error instanceof StartFailure) return error;
+  if (error instanceof CollectionSyncError) return new StartFailure('[101.2003]', error.label, false, error.cause);
+  return new StartFailure('[101.2003]', '', false, error);
+}
