@@ -16,7 +16,10 @@ import { isPricedForAnother, priceFor } from './customer-prices';
 import { summariseDocuments, sumDocuments } from './document-mode';
 import { changeOpenReceipts, type OpenReceiptEntry } from './open-receipts';
 import { takeStock } from './pending-stock';
+import { cancelReceipt, type CanceledStatus } from './receipt-cancel';
 import { receiptRecord } from './receipt-record';
+import { restoreReceipt } from './receipt-restore';
+import type { ReceiptDatabase, ReceiptHistories, ReceiptMovements, ReceiptStock } from './receipt-undo';
 import type { StoredLine } from './document-line';
 import { TradeDocument } from './trade-document';
 
@@ -215,6 +218,30 @@ export class Receipt extends TradeDocument {
     const updateResult2 = !id || !rev || (await write(database.update(id, rev, record, {}, false)));
     if (!updateResult2) throw { updateResult1, updateResult2 };
     return record;
+  }
+
+  /** Rejects with a `ReceiptUpdateError`, or with null when the cloud doesn't have the receipt or can't be asked. */
+  cancel<Movement>(
+    movements: ReceiptMovements<Movement>,
+    stock: ReceiptStock,
+    items: ReceiptHistories,
+    database: ReceiptDatabase,
+    status: CanceledStatus,
+    cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
+  ): Promise<StoredReceipt> {
+    return cancelReceipt(this, movements, stock, items, database, status, cloudDatabase);
+  }
+
+  /** Rejects like `cancel`. */
+  restore<Movement>(
+    movements: ReceiptMovements<Movement>,
+    stock: ReceiptStock,
+    items: ReceiptHistories,
+    database: ReceiptDatabase,
+    cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
+    force = false,
+  ): Promise<Record<string, never>> {
+    return restoreReceipt(this, movements, stock, items, database, cloudDatabase, force);
   }
 }
 

@@ -1,0 +1,135 @@
+import type { StockLot, StoredReceipt, UnitRecord } from '../../../contracts/rules';
+import type { CloudDatabaseApi } from '../cloud/cloud-database.api';
+import { Logger } from '../logger';
+import { isPresent } from '../records';
+import { dateInWords } from '../utils';
+import type { Receipt } from './receipt';
+import {
+  lotsOfLine,
+  readSettled,
+  ReceiptUndo,
+  refusal,
+  unitOfLot,
+  type LineLot,
+  type ReceiptDatabase,
+  type ReceiptHistories,
+  type ReceiptMovements,
+  type ReceiptStock,
+} from './receipt-undo';
+
+export type CanceledStatus = 'canceled_and_return' | 'canceled_and_no_return';
+
+/** Cancels a stored receipt; its goods go back to the shelf as lots of their own, or stay away. */
+export async function cancelReceipt<Movement>(
+  receipt: Receipt,
+  movements: ReceiptMovements<Movement>,
+  stock: ReceiptStock,
+  items: ReceiptHistories,
+  database: ReceiptDatabase,
+  status: CanceledStatus,
+  cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
+): Promise<StoredReceipt> {
+  const { cloud, local } = await readSettled(receipt, stock, database, cloudDatabase);
+  if (cloud.status?.startsWith('canceled')) throw refusal('already_updated', cloud);
+  const undo = new ReceiptUndo(receipt, cloud, local, 'return_in', movements, stock, items);
+  const returns = status === 'canceled_and_return';
+  const places = new Map<string, number>();
+  let returned = 0;
+
+  for (const line of undo.lines) {
+    if (!line._id) continue;
+    const lots = lotsOfLine(line);
+    if (!lots.length) {
+      Logger.warn('item have no any stocks', line._id);
+      continue;
+    }
+    const product = await undo.product(database, line);
+    for (const lot of lots) {
+      const named = { itemName: line.displayName, unitName: lot.unitName };
+      if (!lot.unitName || !lot.quantity) {
+        if (lot.negative) throw refusal('not_found_stock', named);
+        continue;
+      }
+      const unit = unitOfLot(product, lot);
+      if (!unit && returns) throw refusal('not_found_unit', named);
+      if (!unit) continue;
+      if (returns && lot.negative) throw refusal('negative_stock', named);
+      const sumInStock = await undo.sumAfter(line._id, unit, returns ? lot.quantity : 0);
+      if (returns) {
+        const goods = `${line._id}:${undo.branchId}:${unit._id ?? ''}`;
+        const place = places.get(goods) ?? 0;
+        places.set(goods, place + 1);
+        const back = returnedLot(receipt, undo, goods, place, { ...lot, itemId: line._id }, unit, returned++);
+        undo.docs.push(back);
+        // Two tills that cancel at the same moment make the same lots: the goods come back once.
+        undo.writes.push({
+          collection: 'inventory_stocks',
+          key: back._id.slice('inventory_stocks:'.length),
+          kind: 'create',
+          fields: back,
+        });
+      }
+      undo.tell({
+        item: product,
+        unit,
+        branch: receipt.branch ?? {},
+        sumInStock,
+        ...(returns ? returnHistory(receipt, lot, unit) : cancelHistory(receipt)),
+      });
+    }
+  }
+  return undo.write(database, status, undo.now);
+}
+
+function returnedLot(
+  { _id, documentNo }: Receipt,
+  { now, stored, branchId }: ReceiptUndo<unknown>,
+  goods: string,
+  place: number,
+  lot: LineLot,
+  unit: UnitRecord,
+  orderIndex: number,
+): StockLot & { _id: string } {
+  const price = [lot.defaultPricePerUnit, lot.pricePerUnit].find(isPresent);
+  return {
+    // The time is that of the receipt which was cancelled, the same on every till.
+    _id: `inventory_stocks:${goods}:${stored.$updatedAt ?? now}:${place}`,
+    refId: lot._id,
+    type: 'inventory_stock',
+    itemId: lot.itemId,
+    unitId: unit._id ?? '',
+    unitName: unit.name,
+    date: now,
+    quantity: lot.quantity,
+    addedQuantity: lot.quantity,
+    remark: `คืนสินค้าจากใบเสร็จ "${documentNo}"`,
+    manufacturedDate: lot.manufacturedDate || '',
+    expiredDate: lot.expiredDate || '',
+    pricePerUnit: price ?? '',
+    costPerUnit: lot.costPerUnit ?? '',
+    orderIndex,
+    isUsed: true,
+    branch: { branchId, branchName: '' },
+    receipt: { _id, documentNo },
+    _deleted: false,
+    $createdAt: now,
+    $updatedAt: now,
+    $syncedAt: null,
+  };
+}
+
+const returnHistory = ({ documentNo }: Receipt, lot: LineLot, { name }: UnitRecord) => ({
+  title: 'คืนสินค้า',
+  remark:
+    `จำนวนที่คืน ${lot.quantity} ${name} , จากสต๊อก ${lot.lotNo || dateInWords(lot.date, 'dd/MM/yy', 'UNKNOWN')}` +
+    ` (เลขที่ใบเสร็จ ${documentNo})`,
+  historyType: 'stock:receipt_canceled_and_return',
+  props: { quantity: lot.quantity ?? 0 },
+});
+
+const cancelHistory = ({ documentNo }: Receipt) => ({
+  title: 'ยกเลิกใบเสร็จ',
+  remark: `ไม่คืนสินค้าจากการยกเลิกใบเสร็จ (เลขที่ใบเสร็จ ${documentNo})`,
+  historyType: 'stock:receipt_canceled_and_no_return',
+  props: { quantity: '' as const },
+});

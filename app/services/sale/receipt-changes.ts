@@ -1,0 +1,75 @@
+import { Injectable, inject } from '@angular/core';
+import { keyOf, type StoredReceipt } from '../../../contracts/rules';
+import { CloudDatabase, type CloudReference } from '../../core/cloud';
+import { LocalDatabase } from '../../core/database';
+import type { CanceledStatus, Receipt, ReceiptStock } from '../../core/documents';
+import { InventoryMovementService } from '../movements';
+import { InventoryServices } from '../products';
+import { againOnConflict, readRecord } from '../shared';
+import { StockInventoryServices } from '../stock';
+import { ReceiptCopies } from './receipt-copies';
+import { RECEIPTS } from './receipt-records';
+import { Settlement } from './settlement';
+
+/** Undoing sales: always here and in the cloud together. */
+@Injectable({ providedIn: 'root' })
+export class ReceiptChanges {
+  private readonly db = inject(LocalDatabase);
+  private readonly dbCloud = inject(CloudDatabase);
+  private readonly items = inject(InventoryServices);
+  private readonly movements = inject(InventoryMovementService);
+  private readonly settlement = inject(Settlement);
+  private readonly copies = inject(ReceiptCopies);
+  private readonly lots = inject(StockInventoryServices);
+
+  private readonly stock: ReceiptStock = {
+    settleReceipt: receiptId => this.settlement.settleReceipt(receiptId),
+    getSumQuantityInUnit: this.lots.getSumQuantityInUnit,
+    getItemStocks: this.lots.getItemStocks,
+  };
+
+  /** Rejects with a `ReceiptUpdateError`, or with null when the cloud doesn't have the receipt or can't be asked. */
+  async cancel(receipt: Receipt, status: CanceledStatus): Promise<StoredReceipt> {
+    const { movements, stock, items, db, dbCloud } = this;
+    const canceled = await againOnConflict(() => receipt.cancel(movements, stock, items, db, status, dbCloud));
+    void this.copies.refresh();
+    return canceled;
+  }
+
+  /** Rejects like `cancel`. With `force` it goes on without goods that had come back and are gone since. */
+  async restore(receipt: Receipt, force = false): Promise<Record<string, never>> {
+    const { movements, stock, items, db, dbCloud } = this;
+    const restored = await againOnConflict(() => receipt.restore(movements, stock, items, db, dbCloud, force));
+    void this.copies.refresh();
+    return restored;
+  }
+
+  /** Cancels a receipt that took no goods itself, such as one over a billing note. False for an empty id. */
+  async cancelReceipt(id: string): Promise<boolean> {
+    if (!id) return false;
+    const now = new Date().toISOString();
+    const change = { status: 'canceled_and_no_return', canceledAt: now, $updatedAt: now };
+    await this.write(id, keyOf(id), change, stored => ({ ...stored, ...change }));
+    return true;
+  }
+
+  /** Other tills hear of it too: the cloud keeps the receipt, marked as deleted. Null for one without an id. */
+  async deleteReceipt(receipt: Receipt, ref?: CloudReference): Promise<Receipt | null> {
+    if (!receipt._id) return null;
+    const change = { _deleted: true, $updatedAt: new Date().toISOString() };
+    await this.write(receipt._id, ref?.key ?? keyOf(receipt._id), change, ({ _id, _rev }) => ({
+      _id,
+      _rev,
+      _deleted: true,
+    }));
+    return receipt;
+  }
+
+  private write(id: string, key: string, change: object, local: (stored: StoredReceipt) => object): Promise<unknown> {
+    return againOnConflict(async () => {
+      const stored = await readRecord<StoredReceipt>(this.db, id);
+      const write = { collection: RECEIPTS, key, kind: 'merge' as const, fields: { ...change } };
+      return this.db.commit(stored ? [{ ...local(stored) }] : [], [write], { sync: false });
+    });
+  }
+}
