@@ -7,7 +7,9 @@ import { ContactEffects, contactReducer } from './contacts';
 import { CustomerEffects, customerReducer } from './customers';
 import { DrugAllergyEffects, drugAllergyReducer } from './drug-allergies';
 import { logoutMetaReducer } from './frame';
+import { InventoryEffects, inventoryReducer } from './inventory';
 import { itemSelectorReducer } from './item-selector';
+import { itemReducer, PosItemEffects } from './items';
 import { CrmEffects, loyaltyCardReducer } from './loyalty-cards';
 import { NotificationEffects, notificationReducer } from './notifications';
 import { ShopEffects, shopReducer } from './shop';
@@ -20,6 +22,8 @@ export const reducers = {
   crm: loyaltyCardReducer,
   customer: customerReducer,
   drugAllergy: drugAllergyReducer,
+  inventory: inventoryReducer,
+  item: itemReducer,
   itemSelector: itemSelectorReducer,
   notification: notificationReducer,
   shop: shopReducer,
@@ -32,7 +36,9 @@ export const effects = [
   CrmEffects,
   CustomerEffects,
   DrugAllergyEffects,
+  InventoryEffects,
   NotificationEffects,
+  PosItemEffects,
   ShopEffects,
 ];
 

@@ -1,0 +1,4 @@
+export * from './inventory.actions';
+export * from './inventory.effects';
+export * from './inventory.selectors';
+export * from './inventory.slice';

@@ -1,0 +1,36 @@
+import { createFeatureSelector, createSelector, on } from '@ngrx/store';
+import type { CategoryLink } from '../../../contracts/rules';
+import { appended, lettersWith, sliceReducer, turned } from '../frame';
+import { ItemActions } from './item.actions';
+import type { ProductList } from './product-pages';
+
+export interface ItemState extends ProductList {
+  /** Chosen in the quick panel. */
+  categories: CategoryLink[];
+  isLoading: boolean;
+}
+
+const initial: ItemState = { items: [], categories: [], charIndexes: [], isLoading: true };
+
+export const itemReducer = sliceReducer(
+  initial,
+  [
+    [ItemActions.requestPOSItems, ItemActions.requestedPOSItems, 'isLoading'],
+    [ItemActions.requestPOSItemsByPromotion, ItemActions.requestedPOSItemsByPromotion, 'isLoading'],
+  ],
+  on(ItemActions.setCategories, (state, { categories }) => ({ ...state, categories: categories ?? [] })),
+  on(ItemActions.requestedPOSItems, (state, page) => ({
+    ...state,
+    ...turned(state, page),
+    items: appended(state.items, page.items, page.latestItem),
+    charIndexes: lettersWith(state.charIndexes, page.charIndex),
+    methodType: page.methodType,
+  })),
+  on(ItemActions.resetPOSItems, (_, { isLoading }) => ({ ...initial, isLoading: isLoading === true })),
+  on(ItemActions.requestedPOSItemsByPromotion, (state, { items }) => ({ ...state, items: items ?? [] })),
+);
+
+export const selectItemSlice = createFeatureSelector<ItemState>('item');
+export const selectPOSItems = createSelector(selectItemSlice, ({ items }) => items);
+export const selectLatestPOSItem = createSelector(selectItemSlice, ({ latestItem }) => latestItem);
+export const selectIsPOSItemsLoading = createSelector(selectItemSlice, ({ isLoading }) => isLoading === true);
