@@ -96,17 +96,22 @@ export class NotificationServices {
     });
   }
 
-  async readNotification(notification: NotificationRecord): Promise<true> {
-    const readAt = new Date().toISOString();
-    const found = await this.dbCloud.getDocRef(NOTIFICATIONS, keyOf(notification._id)).get<NotificationRecord>();
-    const isUnread = found.exists && !found.data()?.readAt;
-    if (isUnread) await found.ref.update({ readAt });
-    if (!this.count) return true;
-    const count = Math.max(0, this.count.value - (isUnread ? 1 : 0));
-    this.publish(count);
-    const { branch } = notification;
-    await this.storeCount(branch?._id || branch?.branchId || MAIN_BRANCH, count, '[158.002]');
-    return true;
+  /** Nobody waits for it: false, and a report, when the cloud can't be reached. */
+  async readNotification({ _id, branch }: NotificationRecord): Promise<boolean> {
+    const branchId = branch?._id || branch?.branchId || MAIN_BRANCH;
+    try {
+      const found = await this.dbCloud.getDocRef(NOTIFICATIONS, keyOf(_id)).get<NotificationRecord>();
+      const isUnread = found.exists && !found.data()?.readAt;
+      if (isUnread) await found.ref.update({ readAt: new Date().toISOString() });
+      if (!this.count) return true;
+      const count = Math.max(0, this.count.value - (isUnread ? 1 : 0));
+      this.publish(count);
+      await this.storeCount(branchId, count, '[158.002]');
+      return true;
+    } catch (error) {
+      report('[158.003]', error, { branchId });
+      return false;
+    }
   }
 
   /** Marks the newest unread notifications read and resolves the time noted on them. Rejects when it can't. */

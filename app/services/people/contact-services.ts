@@ -1,13 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import { type Observable, defer } from 'rxjs';
 import { MAIN_BRANCH, keyOf } from '../../../contracts/rules';
-import { AttachmentService, PictureCache, type PicturedRecord, type PictureMap } from '../../core/attachments';
+import { AttachmentService } from '../../core/attachments';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { Contact, fillModel } from '../../core/records';
 import { LAST, type Stored, report, statusOf, timeStamp } from '../shared';
-import { AVATAR, AVATAR_TYPE, avatarFile, avatarOf, dataUrlOf } from './avatars';
+import { AVATAR, type Pictured, avatarFile, avatarOf, cacheAvatars, dataUrlOf } from './avatars';
 import { changeParty } from './party-changes';
 import { type ListOptions, PartyLists, type SearchOptions } from './party-lists';
 import { keywordsOf, slugOf } from './party-texts';
@@ -55,9 +55,8 @@ export class ContactServices {
     return defer(async () => {
       try {
         const { _attachments, ...stored } = await this.db.one<Stored<ContactRecord>>(id);
-        const record = { ...stored, type: 'contact', docId: keyOf(id), baseModelName: 'contacts' };
-        const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(record, asAddress) : '';
-        return fillModel(new Contact(), { ...record, avatar });
+        const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(stored, asAddress) : '';
+        return fillModel(new Contact(), { ...stored, type: 'contact', docId: keyOf(id), avatar });
       } catch (error) {
         if (statusOf(error) !== 404) Logger.error('contact not read', error);
         return false;
@@ -65,7 +64,7 @@ export class ContactServices {
     });
   }
 
-  async loadAvatar(record: PicturedRecord, asAddress = true): Promise<string> {
+  async loadAvatar(record: Pictured, asAddress = true): Promise<string> {
     const file = await avatarOf(this.attachments, record).catch((error: unknown) => {
       report('[122.004]', error, { _id: record._id });
       return undefined;
@@ -80,12 +79,11 @@ export class ContactServices {
 
   /** Fills the picture cache; without `fetches` only with what is on this computer. */
   loadAvatars(
-    contacts: readonly PicturedRecord[],
+    contacts: readonly Pictured[],
     options?: { placeholderPicture?: string; type?: 'base64' },
     fetches = true,
-  ): Promise<PictureMap> {
-    const { ContactAvatars } = PictureCache;
-    return this.attachments.loadAttachment(ContactAvatars, AVATAR, AVATAR_TYPE, [...contacts], options, fetches);
+  ) {
+    return cacheAvatars(this.attachments, contacts, options, fetches);
   }
 
   getContacts(letters: readonly string[] = [], options: ListOptions = {}): Observable<Contact[]> {

@@ -2,14 +2,14 @@ import { Injectable, inject } from '@angular/core';
 import { type Observable, defer } from 'rxjs';
 import type { Condition } from '../../../contracts/cloud';
 import { keyOf } from '../../../contracts/rules';
-import { AttachmentService, PictureCache, type PicturedRecord, type PictureMap } from '../../core/attachments';
+import { AttachmentService } from '../../core/attachments';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import type { DrugAllergy } from '../../core/documents';
 import { ALLERGY_SERIOUSNESS, Customer, fillModel } from '../../core/records';
 import { readDate } from '../../core/utils';
 import { LAST, type Stored, editRecord, report, statusOf, timeStamp } from '../shared';
-import { AVATAR, AVATAR_TYPE, avatarFile, avatarOf } from './avatars';
+import { AVATAR, type Pictured, avatarFile, avatarOf, cacheAvatars } from './avatars';
 import { type StoredAllergy, newAllergy, readAllergies } from './drug-allergies';
 import { changeParty } from './party-changes';
 import { type ListOptions, PartyLists, type SearchOptions } from './party-lists';
@@ -133,9 +133,8 @@ export class CustomerServices {
     return defer(async () => {
       try {
         const { _attachments, ...stored } = await this.db.one<Stored<CustomerRecord>>(id);
-        const record = { ...stored, docId: keyOf(id), baseModelName: CUSTOMERS };
-        const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(record) : '';
-        return fillModel(new Customer(), { ...record, avatar });
+        const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(stored) : '';
+        return fillModel(new Customer(), { ...stored, docId: keyOf(id), avatar });
       } catch (error) {
         report('[161.010]', error, { _id: id });
         return null;
@@ -143,7 +142,7 @@ export class CustomerServices {
     });
   }
 
-  async loadAvatar(record: PicturedRecord): Promise<string> {
+  async loadAvatar(record: Pictured): Promise<string> {
     try {
       const file = await avatarOf(this.attachments, record);
       return file ? URL.createObjectURL(file) : '';
@@ -153,11 +152,8 @@ export class CustomerServices {
     }
   }
 
-  loadAvatars(
-    customers: readonly PicturedRecord[],
-    options?: { placeholderPicture?: string; type?: 'base64' },
-  ): Promise<PictureMap> {
-    return this.attachments.loadAttachment(PictureCache.ContactAvatars, AVATAR, AVATAR_TYPE, [...customers], options);
+  loadAvatars(customers: readonly Pictured[], options?: { placeholderPicture?: string; type?: 'base64' }) {
+    return cacheAvatars(this.attachments, customers, options);
   }
 
   getCustomersByCharIndex(letters: readonly string[] = [], options: ListOptions = {}): Observable<Customer[]> {

@@ -7,7 +7,7 @@ import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { Contact, TREATMENT_CLASSES, fillModel } from '../../core/records';
 import { LAST, type Stored, editRecord, report, statusOf, timeStamp } from '../shared';
-import { AVATAR, AVATAR_TYPE, type Avatar, avatarFile } from './avatars';
+import { type Avatar, avatarFile, avatarOf } from './avatars';
 import type { ContactRecord } from './records';
 import { slugOf } from './party-texts';
 
@@ -134,9 +134,8 @@ export class ShopServices {
   loadAvatarURL(contact: { _id: string }, asBlob: boolean): Promise<string | Blob>;
   async loadAvatarURL({ _id }: { _id: string }, asBlob = false): Promise<string | Blob> {
     try {
-      const found = await this.attachments.getAttachment({ _id }, AVATAR, AVATAR_TYPE, false);
-      const file = found instanceof Uint8Array ? new Blob([found], { type: AVATAR_TYPE }) : found;
-      if (!(file instanceof Blob) || !file.size) return '';
+      const file = await avatarOf(this.attachments, { _id }, false);
+      if (!file) return '';
       return asBlob ? file : URL.createObjectURL(file);
     } catch (error) {
       report('[119.001]', error, { modelId: _id });
