@@ -16,8 +16,8 @@ export interface DatabaseCalls {
   destroy(account: string): void;
   isFresh(account: string): boolean;
   get(account: string, id: string): StoredDocument;
-  allDocs(account: string, options: RangeOptions): Rows;
-  query(account: string, view: string, options: ViewOptions): Rows;
+  allDocs(account: string, options: RangeOptions): Listing;
+  query(account: string, view: string, options: ViewOptions): Listing;
   find(account: string, search: TextSearch): { docs: StoredDocument[] };
   write(account: string, docs: NewDocument[], options: WriteOptions): WriteResult[];
   getAttachment(account: string, id: string, name: string): Attachment;
@@ -27,6 +27,16 @@ export interface DatabaseCalls {
   markNoFile(account: string, id: string, name: string): void;
   collectionStamp(account: string, collection: string): string | null;
   setCollectionStamp(account: string, collection: string, time: string): void;
+}
+
+/** Documents that are asked for travel alone, with their view keys; `rowsOf` makes the rows where they arrive. */
+export type Listing = { rows: Row[] } | { docs: StoredDocument[]; keys?: string[] };
+
+export function rowsOf<Doc>(listing: Listing): Rows<Doc> {
+  if ('rows' in listing) return listing as Rows<Doc>;
+  const { docs, keys } = listing;
+  const rows = docs.map((doc, index) => ({ id: doc._id, key: keys?.[index] ?? doc._id, value: null, doc: doc as Doc }));
+  return { rows };
 }
 
 /** What the service tells the pages that have the account open. */

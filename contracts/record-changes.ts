@@ -27,7 +27,7 @@ export function changedFields(before: FieldMap, after: FieldMap): FieldMap | und
     if (sameValue(old, value)) continue;
     changes[name] = isRecord(old) && isRecord(value) ? changedFields(old, value) : value;
   }
-  for (const name of Object.keys(before)) if (!(name in after)) changes[name] = { $remove: true };
+  for (const name of Object.keys(before)) if (!Object.hasOwn(after, name)) changes[name] = { $remove: true };
   return Object.keys(changes).length ? changes : undefined;
 }
 
@@ -44,7 +44,7 @@ export function sameValue(one: unknown, other: unknown): boolean {
   const names = Object.keys(one);
   return (
     names.length === Object.keys(other).length &&
-    names.every(name => name in other && sameValue((one as FieldMap)[name], (other as FieldMap)[name]))
+    names.every(name => Object.hasOwn(other, name) && sameValue((one as FieldMap)[name], (other as FieldMap)[name]))
   );
 }
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { CloudWrite } from '../../contracts/cloud';
-import type { NewDocument, Rows, StoredDocument, WriteOptions } from '../../contracts/database';
+import { type NewDocument, rowsOf, type StoredDocument, type WriteOptions } from '../../contracts/database';
 import { AccountDatabase } from './account-database';
 import type { OutboxCommit } from './account-store';
 import type { View } from './views';
@@ -19,7 +19,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-const rows = (text: string) => (JSON.parse(text) as Rows).rows;
+const rows = (text: string) => rowsOf<StoredDocument>(JSON.parse(text)).rows;
 const ids = (text: string) => rows(text).map(({ id }) => id);
 const read = (id: string) => JSON.parse(db.get(id)) as StoredDocument;
 const put = (doc: NewDocument, options?: WriteOptions) => db.write([doc], options)[0]!;

@@ -103,13 +103,8 @@ export class AccountDatabase {
       const all = (descending ? ranges.reverse() : ranges).flatMap(([first, last]) => range.all(first, last, -1, 0));
       rows = all.slice(skip, limit < 0 ? undefined : skip + limit);
     } else rows = range.all(from, to, limit, skip);
-    const texts = rows.map(([id, value]) => {
-      const key = JSON.stringify(id);
-      return options.include_docs
-        ? `{"id":${key},"key":${key},"value":null,"doc":${value}}`
-        : `{"id":${key},"key":${key},"value":{"rev":"${value}"}}`;
-    });
-    return `{"rows":[${texts.join(',')}]}`;
+    if (options.include_docs) return `{"docs":[${rows.map(([, body]) => body).join(',')}]}`;
+    return JSON.stringify({ rows: rows.map(([id, rev]) => ({ id, key: id, value: { rev } })) });
   }
 
   query(view: string, options: ViewOptions): string {
@@ -263,7 +258,7 @@ export class AccountDatabase {
 
     const stamps = sync ? newStamps(before, doc, now) : {};
     const after = { ...doc, ...stamps, _id: id } as StoredDocument;
-    const fresh = this.files.written(id, doc._attachments);
+    const fresh = doc._attachments || before?._attachments ? this.files.follow(id, doc._attachments) : [];
     const sent = sends || (stored?.sent === 1 && sameValue(outgoing(before!), outgoing(after)));
     const { _rev: rev } = this.store(id, stored, before, after, sent);
     if (sends) {

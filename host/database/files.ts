@@ -13,11 +13,21 @@ export class Files {
   private readonly put;
   private readonly one;
   private readonly drop;
+  private readonly dropAll;
+  private readonly dropAnswers;
+  private readonly written;
+  private readonly all;
 
-  constructor(private readonly db: Database) {
+  constructor(db: Database) {
     this.put = db.prepare('INSERT OR REPLACE INTO files (id, name, origin, type, data) VALUES (?, ?, ?, ?, ?)');
     this.one = db.prepare('SELECT type, data FROM files WHERE id = ? AND name = ?');
     this.drop = db.prepare('DELETE FROM files WHERE id = ? AND name = ?');
+    this.dropAll = db.prepare('DELETE FROM files WHERE id = ?');
+    this.dropAnswers = db.prepare("DELETE FROM files WHERE id = ? AND origin = 'none'");
+    this.written = db.prepare("SELECT name FROM files WHERE id = ? AND origin = 'written'").pluck();
+    this.all = db
+      .prepare("SELECT name, type, length(data) FROM files WHERE id = ? AND origin <> 'none' ORDER BY name")
+      .raw();
   }
 
   get(id: string, name: string): StoredFile | undefined {
@@ -33,12 +43,12 @@ export class Files {
   }
 
   removeAll(id: string): void {
-    this.db.prepare('DELETE FROM files WHERE id = ?').run(id);
+    this.dropAll.run(id);
   }
 
   /** The cloud may have a file now for which it had none. */
   askAgain(id: string): void {
-    this.db.prepare("DELETE FROM files WHERE id = ? AND origin = 'none'").run(id);
+    this.dropAnswers.run(id);
   }
 
   /**
@@ -46,7 +56,7 @@ export class Files {
    * are new. Files that are no longer named go, but for copies of the cloud's files: they may have been
    * fetched while the page that writes had the document open.
    */
-  written(id: string, attachments: StoredDocument['_attachments'] = {}): string[] {
+  follow(id: string, attachments: StoredDocument['_attachments'] = {}): string[] {
     const fresh: string[] = [];
     for (const [name, { data, content_type }] of Object.entries(attachments)) {
       if (data === undefined) continue;
@@ -56,16 +66,12 @@ export class Files {
       this.store(id, name, 'written', content_type ?? 'application/octet-stream', bytes);
       if (bytes.length) fresh.push(name);
     }
-    const names = this.db.prepare("SELECT name FROM files WHERE id = ? AND origin = 'written'").pluck().all(id);
-    for (const name of names as string[]) if (!(name in attachments)) this.remove(id, name);
+    for (const name of this.written.all(id) as string[]) if (!(name in attachments)) this.remove(id, name);
     return fresh;
   }
 
   stubs(id: string): Record<string, Attachment> | undefined {
-    const rows = this.db
-      .prepare("SELECT name, type, length(data) FROM files WHERE id = ? AND origin <> 'none' ORDER BY name")
-      .raw()
-      .all(id) as [string, string, number][];
+    const rows = this.all.all(id) as [string, string, number][];
     if (!rows.length) return undefined;
     return Object.fromEntries(rows.map(([name, content_type, length]) => [name, { content_type, length, stub: true }]));
   }

@@ -1,14 +1,16 @@
 import type { ServiceCaller } from '../../../contracts/bridge';
-import type {
-  Attachment,
-  DatabaseHandle,
-  NewDocument,
-  RangeOptions,
-  Rows,
-  StoredDocument,
-  ViewOptions,
-  WriteOptions,
-  WriteResult,
+import {
+  type Attachment,
+  type DatabaseHandle,
+  type Listing,
+  type NewDocument,
+  type RangeOptions,
+  type Rows,
+  rowsOf,
+  type StoredDocument,
+  type ViewOptions,
+  type WriteOptions,
+  type WriteResult,
 } from '../../../contracts/database';
 
 /** Documents in one answer of a long scan: a sale gets its turn between two answers. */
@@ -45,8 +47,8 @@ export class AccountHandle implements DatabaseHandle {
     return this.service.call<Result>(method, this.account, ...args);
   }
 
-  allDocs<Doc = StoredDocument>(options: RangeOptions = {}): Promise<Rows<Doc>> {
-    return this.call('allDocs', options);
+  async allDocs<Doc = StoredDocument>(options: RangeOptions = {}): Promise<Rows<Doc>> {
+    return rowsOf(await this.call<Listing>('allDocs', options));
   }
 
   get<Doc = StoredDocument>(id: string): Promise<Doc> {
@@ -65,8 +67,8 @@ export class AccountHandle implements DatabaseHandle {
     return this.put({ _id: doc._id, _rev: doc._rev, _deleted: true });
   }
 
-  query<Doc = StoredDocument>(view: string, options: ViewOptions = {}): Promise<Rows<Doc>> {
-    return this.call('query', view, options);
+  async query<Doc = StoredDocument>(view: string, options: ViewOptions = {}): Promise<Rows<Doc>> {
+    return rowsOf(await this.call<Listing>('query', view, options));
   }
 
   async getAttachment(id: string, name: string): Promise<Blob> {

@@ -1,0 +1,58 @@
+import { describe, expect, it } from 'vitest';
+import { increment, removal } from './cloud';
+import { applyWrite, changedFields } from './record-changes';
+
+describe('changed fields', () => {
+  it.each([
+    ['a new value', { a: 1, b: 2 }, { a: 1, b: 3 }, { b: 3 }],
+    ['a removed one', { a: 1, b: 2 }, { a: 1 }, { b: removal() }],
+    ['one deep down', { a: { b: 1, c: { d: 1, e: 2 } } }, { a: { b: 1, c: { d: 1 } } }, { a: { c: { e: removal() } } }],
+    ['an emptied record', { a: { b: 1 } }, { a: {} }, { a: { b: removal() } }],
+    ['a record in the place of a text', { a: 'b' }, { a: { b: 1 } }, { a: { b: 1 } }],
+    ['a text in the place of a record', { a: { b: 1 } }, { a: null }, { a: null }],
+    ['a list, as a whole', { a: [1, { b: 1 }] }, { a: [1, { b: 2 }] }, { a: [1, { b: 2 }] }],
+    ['nothing', { a: [1, { b: 1 }], c: null }, { a: [1, { b: 1 }], c: null }, undefined],
+  ])('are %s, and lead from one record to the other', (_, before, after, fields) => {
+    expect(changedFields(before, after)).toEqual(fields);
+    expect(applyWrite(before, { kind: 'merge', fields: fields ?? {} })).toEqual(after);
+  });
+});
+
+describe('a write', () => {
+  const record = { a: 1, b: { c: 2, d: 3 } };
+  it.each([
+    ['replaces', 'set', { b: { c: 1 } }, { b: { c: 1 } }],
+    [
+      'counts and removes',
+      'merge',
+      { a: increment(2), b: { c: removal(), e: increment(1) } },
+      { a: 3, b: { d: 3, e: 1 } },
+    ],
+    [
+      'changes dotted fields and replaces whole ones',
+      'update',
+      { 'b.c': 1, a: { x: 1 } },
+      { a: { x: 1 }, b: { c: 1, d: 3 } },
+    ],
+    ['makes the way to a dotted field', 'update', { 'a.b.c': 1 }, { a: { b: { c: 1 } }, b: { c: 2, d: 3 } }],
+    ['leaves what is there', 'create', { a: 9 }, record],
+    ['takes the record away', 'delete', {}, undefined],
+  ] as const)('%s', (_, kind, fields, expected) => {
+    expect(applyWrite(record, { kind, fields })).toEqual(expected);
+    expect(record).toEqual({ a: 1, b: { c: 2, d: 3 } });
+  });
+
+  it('makes a record that is missing, except by an update', () => {
+    const made = (['set', 'merge', 'create', 'update'] as const).map(kind =>
+      applyWrite(undefined, { kind, fields: { a: 1 } }),
+    );
+    expect(made).toEqual([{ a: 1 }, { a: 1 }, { a: 1 }, undefined]);
+  });
+
+  it('can’t reach beyond the record', () => {
+    const fields = JSON.parse('{"__proto__":{"admin":true},"a":{"__proto__":{"admin":true}}}');
+    for (const kind of ['set', 'merge', 'update'] as const) applyWrite({}, { kind, fields });
+    applyWrite({}, { kind: 'update', fields: { '__proto__.admin': true, 'constructor.prototype.admin': true } });
+    expect(({} as { admin?: boolean }).admin).toBeUndefined();
+  });
+});
