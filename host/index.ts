@@ -51,10 +51,12 @@ async function start(lock: InstanceLock): Promise<void> {
   // The address of the last run, when it is free: a browser of the user's own keeps the pages' storage by it.
   await server.listen(announcedInstance(appPath)?.port);
 
-  const press = new PrintPress(browser ?? '');
+  const press = new PrintPress(browser ?? '', path.join(appPath, 'browser-print'));
   const printers = systemPrinters();
+  const profile = path.join(appPath, 'browser');
+  const debugPort = process.env['SAVANTO_DEBUG_PORT'];
   const shell = hasWindow
-    ? new BrowserShell({ program: browser, profile: path.join(appPath, 'browser'), port: server.port }, server)
+    ? new BrowserShell({ program: browser, profile, port: server.port, debugPort }, server)
     : new WindowlessShell(originOn(server.port));
   const jobs = new PrintJobs(press, printers);
   const app = new MainApp({

@@ -33,6 +33,7 @@ type Handlers = {
 const MAIN = 'main_app';
 const CUSTOMER_DISPLAY = 'customer_display';
 const SPLASH_LIMIT = 10_000;
+const PRINTING_PAUSE = 10_000;
 
 /** Notices that are Thai in both languages. */
 const CLOSE = 'ปิด';
@@ -51,6 +52,7 @@ export class MainApp {
   private readonly signOfLife: SignOfLife;
   private readonly drawers = new Map<string, Promise<unknown>>();
   private timeoutSplashScreen: NodeJS.Timeout | undefined;
+  private printingTimer: NodeJS.Timeout | undefined;
   private isInit = true;
   private isConfirmBeforeClose = false;
   private confirmBeforeCloseOptions: ConfirmBeforeCloseOptions = {};
@@ -328,7 +330,7 @@ export class MainApp {
       this.splashScreen.finish();
       this.mainWindow.maximize();
       this.mainWindow.show();
-      void this.parts.printing.warm().catch((error: unknown) => console.warn('Printing is not possible', error));
+      this.warmPrinting();
     },
     'show-splash-screen': () => this.splashScreen.show(),
     'hide-splash-screen': () => {
@@ -342,6 +344,13 @@ export class MainApp {
       if (windowId === MAIN) this.signOfLife.answered();
     },
   };
+
+  /** The first receipt must not wait for the print browser, nor the first page for a browser that nobody needs yet. */
+  private warmPrinting(): void {
+    const warm = () =>
+      void this.parts.printing.warm().catch((error: unknown) => console.warn('Printing is not possible', error));
+    this.printingTimer ??= setTimeout(warm, PRINTING_PAUSE).unref();
+  }
 
   private readonly menuActions: MenuActions = {
     quit: () => this.beginSafeShutdown(),

@@ -1,6 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-core';
+import type { Browser, CDPSession, Target } from 'puppeteer-core';
 import { PAGE_HOST } from '../../contracts/deployment';
+import { rootNeeds, startBrowser, type BrowserProcess } from './browser-process';
 import { lastCenter, prepareProfile } from './profile';
 import type { Bounds, Display } from './shell';
 
@@ -10,6 +11,8 @@ export interface DriverOptions {
   profile: string;
   /** Where the pages' one origin is served this time. */
   port: number;
+  /** Lets a developer's tools or a test lead the windows as well; 0 takes any free port. */
+  debugPort?: string;
 }
 
 export interface BrowserPage {
@@ -31,7 +34,7 @@ const OPENING_PATIENCE = 20_000;
 
 /** Starts the browser and opens its windows, without its tabs and address bar. */
 export class BrowserDriver {
-  private browser: Promise<Browser> | undefined;
+  private running: Promise<BrowserProcess> | undefined;
   private turn: Promise<unknown> = Promise.resolve();
   private readonly claimed = new Set<Target>();
   private latest: CDPSession | undefined;
@@ -90,16 +93,16 @@ export class BrowserDriver {
   async close(): Promise<void> {
     this.isClosed = true;
     this.helper?.kill('SIGKILL');
-    const browser = await this.browser?.catch(() => undefined);
-    await browser?.close();
+    const running = await this.running?.catch(() => undefined);
+    await running?.close();
   }
 
   private async openNow(address: string): Promise<BrowserPage> {
-    const running = await this.browser?.catch(() => undefined);
+    const running = await this.running?.catch(() => undefined);
     if (this.isClosed) throw new Error('The program is closing.');
-    if (running?.connected) this.joinWindow(address);
-    else this.browser = this.start(address);
-    const browser = await this.browser!;
+    if (running?.browser.connected) this.joinWindow(address);
+    else this.running = this.start(address);
+    const { browser } = await this.running!;
     const mark = address.replace(/#.*/, '');
     const target = await browser.waitForTarget(target => target.url().includes(mark) && !this.claimed.has(target), {
       timeout: OPENING_PATIENCE,
@@ -115,42 +118,44 @@ export class BrowserDriver {
     return { session, target, gone };
   }
 
-  private async start(address: string): Promise<Browser> {
-    const { program, profile, port } = this.options;
+  private async start(address: string): Promise<BrowserProcess> {
+    const { program, profile, port, debugPort } = this.options;
     const center = lastCenter(profile);
-    const browser = await launch({
-      executablePath: program,
-      pipe: true,
-      defaultViewport: null,
-      waitForInitialPage: false,
-      ignoreDefaultArgs: true,
-      handleSIGINT: false,
-      handleSIGTERM: false,
-      handleSIGHUP: false,
-      args: [
-        ...this.everyTime(address),
-        `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`,
-        `--window-size=${BIRTH.width},${BIRTH.height}`,
-        `--window-position=${center.x - BIRTH.width / 2},${center.y - BIRTH.height / 2}`,
-        '--class=Savanto',
-        '--no-first-run',
-        '--no-default-browser-check',
-        '--password-store=basic',
-        '--disable-sync',
-        '--disable-extensions',
-        '--disable-background-networking',
-        '--disable-component-update',
-        '--disable-hang-monitor',
-        // A minimised or covered till goes on working.
-        '--disable-background-timer-throttling',
-        '--disable-backgrounding-occluded-windows',
-        '--disable-renderer-backgrounding',
-        '--disable-features=Translate,MediaRouter,OptimizationHints',
-        '--autoplay-policy=no-user-gesture-required',
-      ],
-    });
+    const running = await startBrowser(program, [
+      ...this.everyTime(address),
+      `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`,
+      `--window-size=${BIRTH.width},${BIRTH.height}`,
+      `--window-position=${center.x - BIRTH.width / 2},${center.y - BIRTH.height / 2}`,
+      ...(debugPort ? [`--remote-debugging-port=${debugPort}`] : []),
+      '--class=Savanto',
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--password-store=basic',
+      '--disable-sync',
+      '--disable-extensions',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-hang-monitor',
+      // A minimised or covered till goes on working.
+      '--disable-background-timer-throttling',
+      '--disable-backgrounding-occluded-windows',
+      '--disable-renderer-backgrounding',
+      '--disable-features=Translate,MediaRouter,OptimizationHints',
+      '--autoplay-policy=no-user-gesture-required',
+    ]);
+    const { browser } = running;
     browser.on('targetcreated', target => void this.mindForeign(browser, target));
-    return browser;
+    void this.allowPasting(browser);
+    return running;
+  }
+
+  /** The menu's "Paste" reads the clipboard in the page. */
+  private async allowPasting(browser: Browser): Promise<void> {
+    const session = await browser.target().createCDPSession();
+    const permission = { name: 'clipboard-read' };
+    await session
+      .send('Browser.setPermission', { permission, setting: 'granted', origin: `http://${PAGE_HOST}` })
+      .catch((error: unknown) => console.warn('Pasting from the menu is not possible', error));
   }
 
   /**
@@ -158,7 +163,7 @@ export class BrowserDriver {
    * stay as a browser of its own that nobody leads, so it gets no more time than a window may take.
    */
   private joinWindow(address: string): void {
-    const helper = spawn(this.options.program, this.everyTime(address), {
+    const helper = spawn(this.options.program, [...rootNeeds(), ...this.everyTime(address)], {
       stdio: 'ignore',
       timeout: OPENING_PATIENCE,
       killSignal: 'SIGKILL',
@@ -173,7 +178,6 @@ export class BrowserDriver {
       `--app=http://${PAGE_HOST}${address}`,
       // Without it every window warns of the resolver rule, which is what gives the pages their origin.
       '--test-type',
-      ...rootNeeds(),
     ];
   }
 
@@ -196,9 +200,6 @@ export class BrowserDriver {
     }
   }
 }
-
-/** The browser's own walls need rights that it gives up when it runs as root, as in a container. */
-export const rootNeeds = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
 export function centered(size: { width: number; height: number }, displays: readonly Display[]): Bounds {
   const { workArea } = displays.find(display => display.isPrimary) ?? displays[0] ?? { workArea: undefined };

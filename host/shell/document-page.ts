@@ -39,5 +39,6 @@ const STYLE = `
 /** A whole page of the host's own, for its small windows. */
 export function documentPage(title: string, style: string, body: string): string {
   return `<!doctype html><html><head><meta charset="utf-8"><title>${title.replace(/</g, '&lt;')}</title>
+<link rel="icon" type="image/png" href="/host/splash.png">
 <style>${thaiFontFaces('Thai Looped')}${STYLE}${style}</style></head><body>${body}</body></html>`;
 }

@@ -1,5 +1,5 @@
-import { launch, type Browser, type CDPSession } from 'puppeteer-core';
-import { rootNeeds } from './browser-driver';
+import type { CDPSession } from 'puppeteer-core';
+import { startBrowser, type BrowserProcess } from './browser-process';
 import { thaiFontFaces } from './document-page';
 
 export interface PrintSheet {
@@ -25,9 +25,12 @@ const A4 = { width: 210, height: 297 };
  * receipt may. The pages it draws hold stored texts: they run no scripts and reach nothing outside themselves.
  */
 export class PrintPress {
-  private opened: Promise<{ browser: Browser; session: CDPSession }> | undefined;
+  private opened: Promise<{ running: BrowserProcess; session: CDPSession }> | undefined;
 
-  constructor(private readonly program: string) {}
+  constructor(
+    private readonly program: string,
+    private readonly profile: string,
+  ) {}
 
   /** Starts the browser ahead of the first job. */
   async warm(): Promise<void> {
@@ -51,36 +54,34 @@ export class PrintPress {
   async close(): Promise<void> {
     const opened = await this.opened?.catch(() => undefined);
     this.opened = undefined;
-    await opened?.browser.close().catch(() => undefined);
+    await opened?.running.close();
   }
 
-  private open(): Promise<{ browser: Browser; session: CDPSession }> {
+  private open(): Promise<{ running: BrowserProcess; session: CDPSession }> {
     if (this.opened) return this.opened;
     const opened = this.start();
     this.opened = opened;
     const forget = () => {
       if (this.opened === opened) this.opened = undefined;
     };
-    opened.then(({ browser }) => browser.once('disconnected', forget), forget);
+    opened.then(({ running }) => running.browser.once('disconnected', forget), forget);
     return opened;
   }
 
-  private async start(): Promise<{ browser: Browser; session: CDPSession }> {
-    const browser = await launch({
-      executablePath: this.program,
-      headless: true,
-      pipe: true,
-      handleSIGINT: false,
-      handleSIGTERM: false,
-      handleSIGHUP: false,
-      args: [...rootNeeds(), '--host-resolver-rules=MAP * ~NOTFOUND'],
-    });
-    const [page = await browser.newPage()] = await browser.pages();
+  private async start(): Promise<{ running: BrowserProcess; session: CDPSession }> {
+    const running = await startBrowser(this.program, [
+      '--headless',
+      '--no-first-run',
+      `--user-data-dir=${this.profile}`,
+      '--host-resolver-rules=MAP * ~NOTFOUND',
+      'about:blank',
+    ]);
+    const [page = await running.browser.newPage()] = await running.browser.pages();
     const session = await page.createCDPSession();
     await session.send('Page.enable');
     await session.send('Emulation.setScriptExecutionDisabled', { value: true });
     await session.send('Emulation.setEmulatedMedia', { media: 'print' });
-    return { browser, session };
+    return { running, session };
   }
 }
 

@@ -1,0 +1,109 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { PrintQueue } from '../support/print-queue';
+import { Savanto } from '../support/savanto';
+import { until } from '../support/until';
+
+let savanto: Savanto;
+let queue: PrintQueue;
+
+beforeAll(async () => {
+  queue = await PrintQueue.open('receipts');
+  savanto = Savanto.start({ env: queue.env });
+  await savanto.ready();
+});
+
+afterAll(async () => {
+  await savanto?.stop();
+  await queue?.close();
+});
+
+describe('silent printing', () => {
+  const lines = '<p>น้ำ ที่ ก่อน ผู้ป่วย</p>'.repeat(20);
+  const receipt = {
+    action: 'to-print',
+    type: 'html',
+    data: `<style>*{margin:0}@page{margin:0}body{font:9pt/13.5pt Tahoma}</style><div>${lines}</div>`,
+    printerName: 'receipts',
+    orientation: 'landscape',
+    silent: true,
+    width: 80,
+    height: -1,
+  };
+
+  it('lists the queues of the computer', async () => {
+    const [answer] = await savanto.say('app-get-printers', undefined, 'app-printer');
+    expect(answer).toMatchObject({ action: 'got-printers', message: [{ name: 'receipts', isDefault: false }] });
+  });
+
+  it('prints a receipt on one page of the paper, as long as its content, in as many copies as asked', async () => {
+    const job = { ...receipt, fileName: queue.jobName(), copies: 2 };
+    expect(await savanto.say('app-print', job, 'app-printer')).toEqual([{ action: 'printed' }]);
+    const printed = await queue.printed(job.fileName, 2);
+    for (const { pages, width, height } of printed) {
+      expect(pages).toBe(1);
+      expect(width).toBeCloseTo(80, 0);
+      // Twenty lines of 13.5 points, and less than one more.
+      expect(height).toBeGreaterThan(95);
+      expect(height).toBeLessThan(100);
+    }
+  });
+
+  it('prints every one of several jobs sent at once, and answers each', async () => {
+    const job = { ...receipt, fileName: queue.jobName() };
+    const answers = await savanto.say('app-print', job, 'app-printer', 3);
+    expect(answers).toEqual([{ action: 'printed' }, { action: 'printed' }, { action: 'printed' }]);
+    await queue.printed(job.fileName, 3);
+  });
+
+  it('takes the page size of a label, and tells of a printer that is not there', async () => {
+    const data = '<style>@page{size:80mm 50mm}</style><p>1</p><p style="break-before:page">2</p>';
+    const label = { ...receipt, data, width: 100, height: 50, fileName: queue.jobName() };
+    await savanto.say('app-print', label, 'app-printer');
+    const [printed] = await queue.printed(label.fileName, 1);
+    expect(printed).toMatchObject({ pages: 2 });
+    expect(printed!.width).toBeCloseTo(80, 0);
+
+    for (const printerName of ['', 'unplugged']) {
+      const [answer] = await savanto.say('app-print', { ...receipt, printerName }, 'app-printer');
+      expect(answer).toMatchObject({ action: 'print-error', message: expect.any(Object) });
+    }
+  });
+});
+
+describe('the cash drawer', () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'savanto-drawer-'));
+  const port = path.join(folder, 'port');
+
+  afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+  it.each([
+    [undefined, '1b700019fa'],
+    ['27, 112,x,-1,,48', '1b7030'],
+  ])('gets the pulse %s', async (command, bytes) => {
+    const drawer = spawn('socat', ['-u', `pty,raw,echo=0,link=${port}`, 'STDOUT']);
+    const received: Buffer[] = [];
+    drawer.stdout.on('data', (data: Buffer) => received.push(data));
+    const ended = new Promise(done => drawer.once('exit', done));
+    await until(() => existsSync(port), 'the port');
+
+    const request = { action: 'open', portName: port, byUSB: true, command };
+    expect(await savanto.say('app-cash-drawer', request, 'app-cash-drawer')).toEqual([{ action: 'opened' }]);
+    await until(() => Buffer.concat(received).length >= bytes.length / 2, 'the pulse');
+    expect(Buffer.concat(received).toString('hex')).toBe(bytes);
+    drawer.kill();
+    await ended;
+  });
+
+  it.each([
+    ['a port that is not there', { portName: '/dev/ttyNothing', byUSB: true }, { action: 'error' }],
+    ['a port without a name', { byUSB: true }, { action: 'error' }],
+    ['a drawer behind the printer', { portName: port, byUSB: false }, { action: 'error', message: {} }],
+  ])('answers the error of %s', async (_, request, answer) => {
+    const answers = await savanto.say('app-cash-drawer', { action: 'open', ...request }, 'app-cash-drawer');
+    expect(answers).toEqual([answer]);
+  });
+});

@@ -1,0 +1,129 @@
+import { afterEach, describe, expect, it } from 'vitest';
+import { Savanto } from '../support/savanto';
+import { until } from '../support/until';
+
+const running: Savanto[] = [];
+
+function start(...options: Parameters<typeof Savanto.start>): Savanto {
+  const savanto = Savanto.start(...options);
+  running.push(savanto);
+  return savanto;
+}
+
+afterEach(async () => {
+  for (const savanto of running.splice(0)) await savanto.stop();
+});
+
+describe('the start', () => {
+  it('shows the picture first, then the main window over the whole screen', async () => {
+    const savanto = start();
+    const page = await savanto.page();
+    const picture = await page.evaluate(() => innerWidth);
+    await savanto.ready();
+    expect(picture).toBeLessThanOrEqual(320);
+    expect(await page.evaluate(() => outerWidth === screen.availWidth)).toBe(true);
+    expect(savanto.log()).toMatch(/^\[\d{4}-\d\d-\d\dT[\d:.]+Z\] startup: got single instance lock, starting app\n$/);
+  });
+
+  it('happens once: a second start brings the first one to the front and ends', async () => {
+    const first = start();
+    const page = await first.ready();
+    const session = await page.createCDPSession();
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+
+    const second = start({ dataFolder: first.dataFolder });
+    expect(await second.ended()).toBe(0);
+    const state = async () => (await session.send('Browser.getWindowForTarget')).bounds.windowState;
+    await until(async () => (await state()) !== 'minimized', 'the first window');
+    expect(first.log()).toContain('requestSingleInstanceLock failed, an existing instance is still holding it');
+    expect(first.exitCode).toBeUndefined();
+  });
+
+  it("finds the pages' storage again, on whatever port it is served", async () => {
+    const first = start();
+    await (await first.ready()).evaluate(() => localStorage.setItem('open-sale', 'two boxes'));
+    await first.stop({ keepData: true });
+    expect(first.exitCode).toBe(0);
+
+    const second = start({ dataFolder: first.dataFolder });
+    const page = await second.ready();
+    expect(await page.evaluate(() => [location.origin, localStorage.getItem('open-sale')])).toEqual([
+      'http://savanto.localhost',
+      'two boxes',
+    ]);
+  });
+});
+
+describe('the end', () => {
+  it('comes when the page has closed its database', async () => {
+    const savanto = start();
+    await savanto.ready();
+    savanto.pressClose('^Savanto$');
+    expect(await savanto.ended()).toBe(0);
+    expect(savanto.log().replace(/^\[.*?\] /gm, '')).toBe(
+      [
+        'startup: got single instance lock, starting app',
+        'shutdown: begin safe shutdown sequence',
+        'shutdown: renderer confirmed database closed ',
+        'shutdown: finalizing, exiting app',
+        '',
+      ].join('\n'),
+    );
+  });
+
+  it('is not brought about by a page that loads anew, which gets its "init" again', async () => {
+    const savanto = start();
+    const page = await savanto.ready();
+    for (const reload of [() => location.reload(), undefined]) {
+      const loaded = page.waitForNavigation();
+      if (reload) await page.evaluate(reload);
+      else await page.keyboard.press('F5').then(() => page.reload());
+      await loaded;
+      await until(() => page.evaluate(path => document.body.innerText.includes(path), savanto.dataFolder), '"init"');
+    }
+    expect(savanto.log()).not.toContain('shutdown');
+  });
+
+  it('can be put off while the pages want to be asked', async () => {
+    const savanto = start();
+    await savanto.ready();
+    await savanto.say('main-confirm-before-close', { isConfirmBeforeClose: true });
+    await savanto.say('app-language', { code: 'en-US' });
+    for (let time = 0; time < 2; time++) {
+      savanto.pressClose('^Savanto$');
+      expect(await savanto.answerMessage('Continue using')).toContain('Do you want to close Savanto?');
+    }
+    expect(savanto.log()).not.toContain('shutdown');
+
+    // The menu's "Quit" never asks.
+    void savanto.say('app-menu', { id: 'quit' }).catch(() => 'the page goes with its answer');
+    expect(await savanto.ended()).toBe(0);
+  });
+
+  it('can be forced when the page hangs', async () => {
+    const savanto = start();
+    const page = await savanto.ready();
+    await savanto.say('app-language', { code: 'en-US' });
+    page
+      .evaluate(() => {
+        for (;;);
+      })
+      .catch(() => undefined);
+
+    // After ten seconds of silence the program offers it by itself.
+    expect(await savanto.answerMessage('Wait')).toContain('The program is not responding.');
+
+    savanto.signal('SIGTERM');
+    const closing = await savanto.smallWindow('closing');
+    await until(
+      () => closing.evaluate(() => document.body.innerText.includes('Please wait, the program is saving your data')),
+      'the closing window',
+    );
+    await until(() => closing.evaluate(() => innerWidth === 380 && innerHeight === 220), 'its size');
+    savanto.pressClose('^Savanto$');
+    expect(await savanto.answerMessage('Close program')).toContain('Closing now may damage or lose data.');
+    expect(await savanto.ended()).toBe(0);
+    expect(savanto.log()).toContain('shutdown: user forced quit from closing screen (risk accepted)');
+  });
+});

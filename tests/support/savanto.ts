@@ -1,0 +1,164 @@
+import { spawn, execFileSync, type ChildProcess } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { connect, type Browser, type Page } from 'puppeteer-core';
+import type { HostChannels, PageChannels } from '../../contracts/channels';
+import { until } from './until';
+
+const HOST = path.resolve(import.meta.dirname, '../../dist/host/index.js');
+
+/** The program as a user runs it, in its own windows and with a data folder of its own. */
+export class Savanto {
+  /** Set when the program has ended. */
+  exitCode: number | null | undefined;
+  private browser: Browser | undefined;
+
+  private constructor(
+    readonly dataFolder: string,
+    private readonly process: ChildProcess,
+  ) {
+    process.once('exit', code => (this.exitCode = code));
+  }
+
+  /** Starts the program; with the folder of an earlier run it finds that one's data again. */
+  static start(options: { dataFolder?: string; args?: string[]; env?: NodeJS.ProcessEnv } = {}): Savanto {
+    const dataFolder = options.dataFolder ?? mkdtempSync(path.join(tmpdir(), 'savanto-'));
+    rmSync(path.join(dataFolder, 'browser/DevToolsActivePort'), { force: true });
+    const env = {
+      ...process.env,
+      NODE_ENV: 'production',
+      SAVANTO_DATA: dataFolder,
+      SAVANTO_DEBUG_PORT: '0',
+      ...options.env,
+    };
+    const program = spawn(process.execPath, [HOST, ...(options.args ?? [])], {
+      env,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    const savanto = new Savanto(dataFolder, program);
+    program.stdout.on('data', data => (savanto.output += String(data)));
+    program.stderr.on('data', data => (savanto.output += String(data)));
+    return savanto;
+  }
+
+  /** What the program has printed. */
+  output = '';
+
+  /** The page of an open window: "main_app", "customer_display" ... */
+  async page(windowId = 'main_app'): Promise<Page> {
+    return this.pageAt(`window=${windowId}`);
+  }
+
+  /** One of the host's own small windows: "closing" or "message". */
+  async smallWindow(kind: 'closing' | 'message'): Promise<Page> {
+    return this.pageAt(`/host/${kind}-`);
+  }
+
+  /** Reads the question of the message box that is open, and presses one of its buttons. */
+  async answerMessage(button: string): Promise<string> {
+    const box = await this.smallWindow('message');
+    const place = await until(() => box.$(`::-p-text(${button})`), `the button "${button}"`);
+    const question = await box.evaluate(() => document.body.innerText);
+    // The box goes with the press, before it can be confirmed.
+    await place.click().catch(() => undefined);
+    await until(async () => !(await this.hasSmallWindow('message')), 'the message box to go');
+    return question;
+  }
+
+  async hasSmallWindow(kind: 'closing' | 'message'): Promise<boolean> {
+    return (await this.windows()).targets().some(target => target.url().includes(`/host/${kind}-`));
+  }
+
+  /** Waits until the main window has its full size, which is when the pages are ready for the user. */
+  async ready(): Promise<Page> {
+    const page = await this.page();
+    await until(() => page.evaluate(() => innerWidth > 1000).catch(() => false), 'the main window');
+    return page;
+  }
+
+  /** Speaks to the host as a page does, and waits for the reply when one is named. */
+  async say<Reply extends keyof HostChannels>(
+    channel: keyof PageChannels,
+    data?: unknown,
+    reply?: Reply,
+    times = 1,
+  ): Promise<HostChannels[Reply][]> {
+    const page = await this.page();
+    return page.evaluate(
+      (channel, data, reply, times) =>
+        new Promise<never[]>((done, failed) => {
+          const socket = new WebSocket('ws://savanto.localhost/channel?window=test');
+          const replies: never[] = [];
+          const end = () => {
+            socket.close();
+            done(replies);
+          };
+          socket.onerror = () => failed(new Error('The host has refused the channel.'));
+          socket.onopen = () => {
+            for (let i = 0; i < times; i++) socket.send(JSON.stringify({ kind: 'message', channel, data }));
+            if (!reply) setTimeout(end, 100);
+          };
+          socket.onmessage = event => {
+            const frame = JSON.parse(String(event.data)) as { channel?: string; data?: never };
+            if (frame.channel === reply) replies.push(frame.data as never);
+            if (replies.length === times) end();
+          };
+        }),
+      channel as string,
+      data,
+      reply as string | undefined,
+      times,
+    );
+  }
+
+  /** Presses a window's close button. */
+  pressClose(title: string): void {
+    const [id = ''] = xdotool('search', '--onlyvisible', '--name', title).trim().split('\n').slice(-1);
+    xdotool('windowactivate', '--sync', id, 'key', '--clearmodifiers', 'alt+F4');
+  }
+
+  log(): string {
+    return readFileSync(path.join(this.dataFolder, 'logs/shutdown.log'), 'utf8');
+  }
+
+  settings(): Record<string, unknown> {
+    return JSON.parse(readFileSync(path.join(this.dataFolder, 'config.json'), 'utf8')) as Record<string, unknown>;
+  }
+
+  signal(signal: NodeJS.Signals): void {
+    this.process.kill(signal);
+  }
+
+  ended(): Promise<number> {
+    return until(() => (this.exitCode === undefined ? undefined : { code: this.exitCode }), 'the end').then(
+      ({ code }) => code ?? -1,
+    );
+  }
+
+  /** Ends the program however it stands, and removes its data unless they are to be used again. */
+  async stop({ keepData = false } = {}): Promise<void> {
+    await this.browser?.disconnect();
+    if (this.exitCode === undefined) this.process.kill('SIGTERM');
+    await until(() => this.exitCode !== undefined, 'the end', 10_000).catch(() => this.process.kill('SIGKILL'));
+    if (!keepData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  }
+
+  private async pageAt(address: string): Promise<Page> {
+    const browser = await this.windows();
+    const target = await browser.waitForTarget(target => target.url().includes(address));
+    return target.asPage();
+  }
+
+  private async windows(): Promise<Browser> {
+    if (this.browser?.connected) return this.browser;
+    const note = path.join(this.dataFolder, 'browser/DevToolsActivePort');
+    const port = await until(() => existsSync(note) && readFileSync(note, 'utf8').split('\n')[0], 'the first window');
+    this.browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+    return this.browser;
+  }
+}
+
+function xdotool(...args: string[]): string {
+  return execFileSync('xdotool', args, { encoding: 'utf8' });
+}
