@@ -226,7 +226,7 @@ function openingLot(item: Stored<ItemRecord>, unit: UnitRecord, quantity: number
 /** Whether the row says anything new about the product itself. Lists and objects of a row always count as new. */
 export function hasItemUpdate(stored: object, row: object): boolean {
   const [before, after] = [stored, row] as Record<string, unknown>[];
-  return COMPARED.some(field => before![field] !== after![field]);
+  return COMPARED.some(field => after![field] !== undefined && before![field] !== after![field]);
 }
 
 function changedItem(stored: Stored<ItemRecord>, row: ItemData, now: string): Stored<ItemRecord> | undefined {

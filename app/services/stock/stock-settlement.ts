@@ -33,6 +33,9 @@ export interface StockReportItem {
 
 const CHANGES_WAIT = 3000;
 
+/** Goods that came in a moment ago must be there when the server takes goods out. */
+const BEHIND_OUTBOX = { behindOutbox: true };
+
 /** Goods that were taken at the counter until the server has taken them from the lots, and what else it is told. */
 @Injectable({ providedIn: 'root' })
 export class StockSettlement {
@@ -66,7 +69,7 @@ export class StockSettlement {
     if (leaked.length) void this.forceDeleteOldPendingStock(taken);
     const pendingStocks = taken.filter(({ _id }) => !leaked.includes(_id ?? ''));
     if (!pendingStocks.length) return false;
-    const answer = await this.rest.post('inventory/pending', { branchId, pendingStocks });
+    const answer = await this.rest.post('inventory/pending', { branchId, pendingStocks }, BEHIND_OUTBOX);
     if (!answer.ok) throw answer;
     return answer;
   }
@@ -117,7 +120,7 @@ export class StockSettlement {
     if (!this.isShop) return false;
     // Callers tell "no token" from "nothing to do for a demo account".
     if (!(await this.hasToken(isForced))) return Promise.reject(false);
-    const answer = await this.rest.post('inventory/stocks', { branchId, items, actions });
+    const answer = await this.rest.post('inventory/stocks', { branchId, items, actions }, BEHIND_OUTBOX);
     if (!answer.ok) throw answer;
     return answer;
   }
