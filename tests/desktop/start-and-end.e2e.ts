@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it } from 'vitest';
 import { Savanto } from '../support/savanto';
 import { until } from '../support/until';
+import { pressClose } from '../support/windows';
 
 const running: Savanto[] = [];
 
@@ -59,7 +60,7 @@ describe('the end', () => {
   it('comes when the page has closed its database', async () => {
     const savanto = start();
     await savanto.ready();
-    savanto.pressClose('^Savanto$');
+    pressClose('^Savanto$');
     expect(await savanto.ended()).toBe(0);
     expect(savanto.log().replace(/^\[.*?\] /gm, '')).toBe(
       [
@@ -91,7 +92,7 @@ describe('the end', () => {
     await savanto.say('main-confirm-before-close', { isConfirmBeforeClose: true });
     await savanto.say('app-language', { code: 'en-US' });
     for (let time = 0; time < 2; time++) {
-      savanto.pressClose('^Savanto$');
+      pressClose('^Savanto$');
       expect(await savanto.answerMessage('Continue using')).toContain('Do you want to close Savanto?');
     }
     expect(savanto.log()).not.toContain('shutdown');
@@ -121,7 +122,7 @@ describe('the end', () => {
       'the closing window',
     );
     await until(() => closing.evaluate(() => innerWidth === 380 && innerHeight === 220), 'its size');
-    savanto.pressClose('^Savanto$');
+    pressClose('^Savanto$');
     expect(await savanto.answerMessage('Close program')).toContain('Closing now may damage or lose data.');
     expect(await savanto.ended()).toBe(0);
     expect(savanto.log()).toContain('shutdown: user forced quit from closing screen (risk accepted)');

@@ -1,10 +1,11 @@
-import { spawn, execFileSync, type ChildProcess } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { spawn, type ChildProcess } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { connect, type Browser, type Page } from 'puppeteer-core';
+import type { Browser, Page } from 'puppeteer-core';
 import type { HostChannels, PageChannels } from '../../contracts/channels';
 import { until } from './until';
+import { forgetWindows, leadWindows } from './windows';
 
 const HOST = path.resolve(import.meta.dirname, '../../dist/host/index.js');
 
@@ -24,7 +25,7 @@ export class Savanto {
   /** Starts the program; with the folder of an earlier run it finds that one's data again. */
   static start(options: { dataFolder?: string; args?: string[]; env?: NodeJS.ProcessEnv } = {}): Savanto {
     const dataFolder = options.dataFolder ?? mkdtempSync(path.join(tmpdir(), 'savanto-'));
-    rmSync(path.join(dataFolder, 'browser/DevToolsActivePort'), { force: true });
+    forgetWindows(path.join(dataFolder, 'browser'));
     const env = {
       ...process.env,
       NODE_ENV: 'production',
@@ -112,12 +113,6 @@ export class Savanto {
     );
   }
 
-  /** Presses a window's close button. */
-  pressClose(title: string): void {
-    const [id = ''] = xdotool('search', '--onlyvisible', '--name', title).trim().split('\n').slice(-1);
-    xdotool('windowactivate', '--sync', id, 'key', '--clearmodifiers', 'alt+F4');
-  }
-
   log(): string {
     return readFileSync(path.join(this.dataFolder, 'logs/shutdown.log'), 'utf8');
   }
@@ -151,14 +146,7 @@ export class Savanto {
   }
 
   private async windows(): Promise<Browser> {
-    if (this.browser?.connected) return this.browser;
-    const note = path.join(this.dataFolder, 'browser/DevToolsActivePort');
-    const port = await until(() => existsSync(note) && readFileSync(note, 'utf8').split('\n')[0], 'the first window');
-    this.browser = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+    if (!this.browser?.connected) this.browser = await leadWindows(path.join(this.dataFolder, 'browser'));
     return this.browser;
   }
-}
-
-function xdotool(...args: string[]): string {
-  return execFileSync('xdotool', args, { encoding: 'utf8' });
 }

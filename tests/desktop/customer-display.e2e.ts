@@ -1,0 +1,164 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { Browser, Page } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { AppLogger } from '../../host/app-logger';
+import { AppStore } from '../../host/app-store';
+import { MainApp } from '../../host/main-app';
+import { PageServer } from '../../host/pages/page-server';
+import { BrowserShell, findBrowser, type Display } from '../../host/shell';
+import { until } from '../support/until';
+import { leadWindows, pressClose } from '../support/windows';
+
+/** A page that keeps what it hears, and says what the test wants it to say. */
+const PAGE = `<!doctype html><html><head><title>Page</title></head><body><script>
+  const id = document.querySelector('meta[name="savanto-window"]').content;
+  document.title = id;
+  const socket = new WebSocket('ws://' + location.host + '/channel?window=' + id);
+  globalThis.heard = [];
+  globalThis.say = (channel, data) => socket.send(JSON.stringify({ kind: 'message', channel, data }));
+  socket.onmessage = event => heard.push(JSON.parse(event.data));
+</script></body></html>`;
+
+/** The test's one screen, taken for two that stand side by side. */
+const half = (left: number): Display => {
+  const bounds = { left, top: 0, width: 800, height: 900 };
+  return { bounds, workArea: bounds, isPrimary: left === 0 };
+};
+
+let displays = [half(0), half(800)];
+
+class TwoDisplays extends BrowserShell {
+  override displays(): Promise<Display[]> {
+    return Promise.resolve(displays);
+  }
+}
+
+const folder = mkdtempSync(path.join(tmpdir(), 'savanto-display-'));
+const store = new AppStore('', 'main', folder);
+let server: PageServer;
+let shell: TwoDisplays;
+let app: MainApp;
+let windows: Browser;
+let main: Page;
+
+const pageOf = async (id: string) =>
+  (await windows.waitForTarget(target => target.url().includes(`window=${id}`))).asPage();
+const isOpen = (id: string) => windows.targets().some(target => target.url().includes(`window=${id}`));
+const say = (page: Page, channel: string, data?: unknown) =>
+  page.evaluate((channel, data) => (globalThis as unknown as Talking).say(channel, data), channel, data);
+const heard = (page: Page, channel: string) =>
+  until(
+    () =>
+      page.evaluate(
+        channel => (globalThis as unknown as Talking).heard.filter(frame => frame.channel === channel).at(-1)?.data,
+        channel,
+      ),
+    channel,
+  );
+
+interface Talking {
+  say(channel: string, data: unknown): void;
+  heard: { channel: string; data: unknown }[];
+}
+
+beforeAll(async () => {
+  const root = path.join(folder, 'pages');
+  mkdirSync(root);
+  writeFileSync(path.join(root, 'index.html'), PAGE);
+  server = new PageServer({ root, services: [] });
+  await server.listen();
+  const profile = path.join(folder, 'browser');
+  shell = new TwoDisplays({ program: findBrowser()!, profile, port: server.port, debugPort: '0' }, server);
+  app = new MainApp({
+    shell,
+    server,
+    store,
+    logger: new AppLogger(folder),
+    appPath: `${folder}/`,
+    production: true,
+    printing: { print: () => Promise.resolve(), warm: () => Promise.resolve() },
+    printers: { list: () => Promise.resolve([]), print: () => Promise.resolve() },
+    exit: () => Promise.resolve(),
+  });
+  app.init();
+  windows = await leadWindows(profile);
+  main = await pageOf('main_app');
+  await heard(main, 'init');
+});
+
+afterAll(async () => {
+  await windows?.disconnect();
+  await shell?.close();
+  await server?.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+});
+
+beforeEach(async () => {
+  displays = [half(0), half(800)];
+  app.closeCustomerDisplay();
+  await until(() => !isOpen('customer_display'), 'the display to close');
+  await say(main, 'init', { userUID: 'shop-1' });
+});
+
+async function message(): Promise<string> {
+  const target = await windows.waitForTarget(target => target.url().includes('/host/message-'));
+  const text = await (await target.asPage()).evaluate(() => document.body.innerText);
+  pressClose('^แจ้งเตือน$');
+  await until(() => !windows.targets().includes(target), 'the notice to go');
+  return text;
+}
+
+it('covers the second display, and is the same window when opened again', async () => {
+  await say(main, 'app-menu', { id: 'openCustomerDisplay' });
+  const display = await pageOf('customer_display');
+  expect(await heard(display, 'init')).toEqual({
+    userUID: 'shop-1',
+    name: 'customer_display',
+    stageName: 'customer_display',
+    options: { database: false, auth: false, staff: false, sidebar: false },
+  });
+  const session = await display.createCDPSession();
+  const bounds = async () => (await session.send('Browser.getWindowForTarget')).bounds;
+  await until(async () => (await bounds()).windowState === 'fullscreen', 'the full screen');
+
+  await say(main, 'app-menu', { id: 'openCustomerDisplay' });
+  await until(async () => (await bounds()).windowState === 'fullscreen', 'the full screen');
+  expect(windows.targets().filter(target => target.url().includes('customer_display'))).toHaveLength(1);
+
+  await say(main, 'app-menu', { id: 'toggleCustomerDisplay' });
+  await until(async () => (await bounds()).windowState === 'normal', 'its ordinary size');
+  expect(await bounds()).toMatchObject({ left: expect.closeTo(800, -2), width: expect.closeTo(800, -2) });
+});
+
+it('hears what the sale screen tells it, and is heard there, as long as it is open', async () => {
+  const line = { subWindow: 'customer_display', module: 'item', action: 'add', data: { displayName: 'ยา' } };
+  await say(main, 'ipc-customer_display-request', { ...line, action: 'too early' });
+  await say(main, 'app-menu', { id: 'openCustomerDisplay' });
+  const display = await pageOf('customer_display');
+  await heard(display, 'init');
+  await say(main, 'ipc-customer_display-request', line);
+  expect(await heard(display, 'ipc-customer_display-request')).toEqual(line);
+  await say(display, 'ipc-main_app-request', { subWindow: 'main_app', action: 'cart' });
+  expect(await heard(main, 'ipc-main_app-request')).toEqual({ subWindow: 'main_app', action: 'cart' });
+
+  pressClose('^customer_display$');
+  await until(() => !isOpen('customer_display'), 'the display to close');
+  await say(main, 'app-menu', { id: 'openCustomerDisplay' });
+  await pageOf('customer_display');
+
+  // The sale screen starts anew and with it the display.
+  await main.reload();
+  await until(() => !isOpen('customer_display'), 'the display to close');
+});
+
+it('needs a second display and an account', async () => {
+  displays = [half(0)];
+  await say(main, 'app-menu', { id: 'openCustomerDisplay' });
+  expect(await message()).toContain('ไม่พบหน้าจอสำหรับลูกค้า');
+  await say(main, 'main-user-logout');
+  await say(main, 'app-menu', { id: 'openCustomerDisplay' });
+  expect(await message()).toContain('โปรดเข้าสู่ระบบ');
+  expect(isOpen('customer_display')).toBe(false);
+});

@@ -1,0 +1,29 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import { connect, type Browser } from 'puppeteer-core';
+import { until } from './until';
+
+const noteOf = (profile: string) => path.join(profile, 'DevToolsActivePort');
+
+/** Call before the windows open: the note of an earlier run would lead astray. */
+export function forgetWindows(profile: string): void {
+  rmSync(noteOf(profile), { force: true });
+}
+
+/** Leads the windows that the program has opened with this profile and the debug port 0. */
+export async function leadWindows(profile: string): Promise<Browser> {
+  const note = noteOf(profile);
+  const port = await until(() => existsSync(note) && readFileSync(note, 'utf8').split('\n')[0], 'the first window');
+  return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+}
+
+/** Presses the close button of the window with this title. */
+export function pressClose(title: string): void {
+  const [id = ''] = xdotool('search', '--onlyvisible', '--name', title).trim().split('\n').slice(-1);
+  xdotool('windowactivate', '--sync', id, 'key', '--clearmodifiers', 'alt+F4');
+}
+
+function xdotool(...args: string[]): string {
+  return execFileSync('xdotool', args, { encoding: 'utf8' });
+}
