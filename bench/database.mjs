@@ -28,7 +28,7 @@ export default async function measure(row) {
   );
   const barcode = run => `item:${shop.items[(run * 7919) % shop.items.length].barcodes[0]}`;
   const scan = run => {
-    const [doc] = JSON.parse(db.query('item_barcodes', { keys: [barcode(run)], include_docs: true })).docs;
+    const [{ doc }] = JSON.parse(db.query('item_barcodes', { keys: [barcode(run)], include_docs: true })).rows;
     const prefixes = [`item_prices:${doc._id}:`, `inventory_stocks:${doc._id}:`];
     return JSON.parse(db.allDocs({ prefixes, include_docs: true }));
   };

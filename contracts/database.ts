@@ -29,14 +29,13 @@ export interface DatabaseCalls {
   setCollectionStamp(account: string, collection: string, time: string): void;
 }
 
-/** Documents that are asked for travel alone, with their view keys; `rowsOf` makes the rows where they arrive. */
-export type Listing = { rows: Row[] } | { docs: StoredDocument[]; keys?: string[] };
+/** Rows on their way to a page: what follows from the document or its id is left out of long answers. */
+export interface Listing {
+  rows: (Pick<Row, 'id'> & Partial<Row>)[];
+}
 
-export function rowsOf<Doc>(listing: Listing): Rows<Doc> {
-  if ('rows' in listing) return listing as Rows<Doc>;
-  const { docs, keys } = listing;
-  const rows = docs.map((doc, index) => ({ id: doc._id, key: keys?.[index] ?? doc._id, value: null, doc: doc as Doc }));
-  return { rows };
+export function rowsOf<Doc>({ rows }: Listing): Rows<Doc> {
+  return { rows: rows.map(({ id, key = id, value = null, ...rest }) => ({ id, key, value, ...rest }) as Row<Doc>) };
 }
 
 /** What the service tells the pages that have the account open. */

@@ -103,7 +103,10 @@ export class AccountDatabase {
       const all = (descending ? ranges.reverse() : ranges).flatMap(([first, last]) => range.all(first, last, -1, 0));
       rows = all.slice(skip, limit < 0 ? undefined : skip + limit);
     } else rows = range.all(from, to, limit, skip);
-    if (options.include_docs) return `{"docs":[${rows.map(([, body]) => body).join(',')}]}`;
+    if (options.include_docs) {
+      const texts = rows.map(([id, body]) => `{"id":${JSON.stringify(id)},"doc":${body}}`);
+      return `{"rows":[${texts.join(',')}]}`;
+    }
     return JSON.stringify({ rows: rows.map(([id, rev]) => ({ id, key: id, value: { rev } })) });
   }
 

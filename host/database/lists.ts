@@ -60,13 +60,10 @@ export class Lists {
       )
       .raw()
       .all(values) as [string, string, string][];
-    if (options.include_docs) {
-      const bodies = rows.map(([, , body]) => body).join(',');
-      return `{"keys":${JSON.stringify(rows.map(([key]) => key))},"docs":[${bodies}]}`;
-    }
-    const texts = rows.map(
-      ([key, id, body]) => `{"id":${JSON.stringify(id)},"key":${JSON.stringify(key)},"value":${valueOf(view, body)}}`,
-    );
+    const texts = rows.map(([key, id, body]) => {
+      const head = `{"id":${JSON.stringify(id)},"key":${JSON.stringify(key)}`;
+      return options.include_docs ? `${head},"doc":${body}}` : `${head},"value":${valueOf(view, body)}}`;
+    });
     return `{"rows":[${texts.join(',')}]}`;
   }
 

@@ -35,18 +35,21 @@ export class OutboxTables {
   }
 
   next(limit: number): OutboxEntry[] {
-    const waiting = this.db.prepare('SELECT seq, id FROM outbox WHERE refused IS NULL ORDER BY seq').raw();
+    const page = this.db.prepare('SELECT seq, id FROM outbox WHERE refused IS NULL AND seq > ? ORDER BY seq LIMIT ?');
     const entries: OutboxEntry[] = [];
-    const gone: string[] = [];
-    for (const [seq, id] of waiting.all() as [number, string][]) {
-      if (entries.length >= limit) break;
-      const rows = this.writesOf.all(seq) as WriteRow[];
-      const entry = rows[0]?.kind === 'file' ? this.file(id, rows[0]) : commit(id, rows);
-      if (entry) entries.push(entry);
-      else gone.push(id);
+    let last = 0;
+    while (entries.length < limit) {
+      const waiting = page.raw().all(last, Math.min(limit - entries.length, COMMIT_SIZE)) as [number, string][];
+      if (!waiting.length) break;
+      for (const [seq, id] of waiting) {
+        const rows = this.writesOf.all(seq) as WriteRow[];
+        const entry = rows[0]?.kind === 'file' ? this.file(id, rows[0]) : commit(id, rows);
+        if (entry) entries.push(entry);
+        // Removed or emptied since: there is nothing left to upload.
+        else this.remove(id);
+        last = seq;
+      }
     }
-    // Removed or emptied since: there is nothing left to upload.
-    for (const id of gone) this.remove(id);
     return entries;
   }
 
