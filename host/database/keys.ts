@@ -27,3 +27,10 @@ export function rangeOf(options: { startkey?: string; endkey?: string; descendin
     [from, to] = [options.endkey === undefined ? '' : to, from];
   return { from, to, descending };
 }
+
+/** In id order, without those that begin with another one: what they lead to is read once. */
+export function ownPrefixes(prefixes: string[]): string[] {
+  const own: string[] = [];
+  for (const prefix of [...prefixes].sort()) if (!own.length || !prefix.startsWith(own.at(-1)!)) own.push(prefix);
+  return own;
+}
