@@ -1,5 +1,6 @@
 import { toNumber } from '../../../contracts/rules';
 import { readDate } from '../../core/utils';
+import { timeStamp } from '../shared';
 import { directionOf, MovementDirection, MovementType } from './kinds';
 
 /** What a producer tells of a movement; the quantity is negative for goods that leave. */
@@ -96,7 +97,8 @@ export class MovementMapper {
       unitId: input.unitId ?? null,
       unitName: input.unitName ?? null,
       contains: input.contains ?? null,
-      occurredAt: readDate(input.occurredAt) ?? new Date(),
+      // Movements of one moment would change places on the stock card.
+      occurredAt: readDate(input.occurredAt) ?? new Date(timeStamp()),
       referenceType: input.referenceType ?? null,
       referenceId: input.referenceId ?? null,
       referenceNo: input.referenceNo ?? null,
