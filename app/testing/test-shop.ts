@@ -34,6 +34,8 @@ export interface TestTill {
   /** The host's side: the outbox, and what a pull writes. */
   store: AccountStore;
   host: CloudHost;
+  /** The till's data folder. */
+  appPath: string;
   close(): Promise<void>;
 }
 
@@ -148,6 +150,7 @@ async function openTill(
     },
     store: database.store(account)!,
     host,
+    appPath,
     async close() {
       CacheStore.removeCacheInstance();
       await host.close();

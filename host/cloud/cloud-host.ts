@@ -22,7 +22,14 @@ import { LiveConnection } from './live-connection';
 import { OutboxSender } from './outbox-sender';
 import { OwnServer } from './own-server';
 import { Pulls } from './pulls';
-import { CloudError, ServerClient, noAnswer, tokenRefused, type ServerRequest } from './server-client';
+import {
+  CloudError,
+  ServerClient,
+  noAnswer,
+  tokenRefused,
+  type ServerAnswer,
+  type ServerRequest,
+} from './server-client';
 import { Session } from './session';
 
 export interface CloudServiceOptions {
@@ -46,7 +53,7 @@ export interface CloudHost extends HostedService {
    * A request in the account's name to the product's server, such as a backup going up. Rejects with the server's
    * `status`, 0 when there is no answer, and 403 when another account, or none, is signed in.
    */
-  request(account: string, path: string, request?: ServerRequest): Promise<Response>;
+  request(account: string, path: string, request?: ServerRequest): Promise<ServerAnswer>;
 }
 
 type Handlers = {
@@ -56,6 +63,7 @@ type Handlers = {
   ) => Promise<ReturnType<CloudService[Method]>>;
 };
 
+const NO_FILE = 'storage/object-not-found';
 const REST_PATIENCE = 60_000;
 /** How long the first page waits to hear whether the program is online; without a network it must start all the same. */
 const START_PATIENCE = 3_000;
@@ -116,7 +124,7 @@ class Service implements CloudHost {
     this.live.unwatch(caller);
   }
 
-  request(account: string, path: string, request?: ServerRequest): Promise<Response> {
+  async request(account: string, path: string, request?: ServerRequest): Promise<ServerAnswer> {
     return this.sessionOf(account).send(path, request);
   }
 
@@ -129,6 +137,7 @@ class Service implements CloudHost {
     this.connection.close();
     this.live.end();
     for (const sender of this.senders.values()) sender.close();
+    this.client.close();
     await this.own?.close();
   }
 
@@ -181,7 +190,14 @@ class Service implements CloudHost {
     },
 
     findFile: async (_, account, file) => {
-      await (await this.reader(account)).send(locate(file), { method: 'HEAD' });
+      const session = await this.reader(account);
+      try {
+        await (await session.send(locate(file), { method: 'HEAD' })).bytes();
+      } catch (error) {
+        if (!(error instanceof CloudError) || error.status !== 404) throw error;
+        // An answer without a body doesn't tell whether it was the storage that said so.
+        await (await getFile(session, file)).bytes();
+      }
     },
     storeFile: async (_, account, file, contentType, base64) =>
       this.storeFile(this.reachable(account), file, contentType, Buffer.from(base64, 'base64')),
@@ -256,6 +272,7 @@ class Service implements CloudHost {
     this.senders.get(store.account)?.close();
     const sender = new OutboxSender(store, {
       isReached: () => this.canSend && this.account === store.account,
+      doubt: () => this.connection.heard(false),
       send: entry => this.deliver(store.account, entry),
       refused: (entry, error) => this.refused(entry, error),
       log: (message, error) => this.log(message, error),
@@ -325,11 +342,11 @@ class Service implements CloudHost {
   private async fetchAttachment(session: Session, store: AccountStore, { _id, name, file }: WantedFile) {
     try {
       const found = await getFile(session, file);
-      const data = new Uint8Array(await found.arrayBuffer());
-      await store.keepFile(_id, name, found.headers.get('content-type') ?? 'application/octet-stream', data);
+      const type = found.header('content-type') ?? 'application/octet-stream';
+      await store.keepFile(_id, name, type, await found.bytes());
       return true;
     } catch (error) {
-      if (!(error instanceof CloudError) || error.status !== 404) throw error;
+      if (!(error instanceof CloudError) || error.code !== NO_FILE) throw error;
       await store.markNoFile(_id, name);
       return false;
     }
@@ -344,8 +361,7 @@ class Service implements CloudHost {
     if (method === 'POST') request.body = isSignIn ? { token } : body;
     const target = this.client.locate(`${ROUTES.api}${path}`);
     if (!target.pathname.startsWith(ROUTES.api)) throw new CloudError(404, 'request/unknown', 'No such address.');
-    const text = await (await this.client.send(target.pathname + target.search, request)).text();
-    const answer = text ? (JSON.parse(text) as unknown) : null;
+    const answer = await this.client.json<unknown>(target.pathname + target.search, request);
     // The access token stays here like the other one.
     return isSignIn ? { ...(answer as object), access_token: TOKEN_MARKER } : answer;
   }

@@ -7,7 +7,7 @@ const HEARTBEAT = 15_000;
 /** Knows whether the product's server answers. The computer's own idea of being online says nothing about that. */
 export class Connection {
   reached = false;
-  private readonly pauses = new Pauses(100, 5_000);
+  private readonly pauses = new Pauses(100, 3_000);
   private heartbeat: NodeJS.Timeout | undefined;
   private asking: Promise<void> | undefined;
   private closed = false;
@@ -37,8 +37,8 @@ export class Connection {
 
   private async ask(): Promise<void> {
     const answers = await this.client
-      .send(ROUTES.health, { patience: 5_000 })
-      .then(response => response.arrayBuffer())
+      .send(ROUTES.health, { patience: 3_000 })
+      .then(answer => answer.bytes())
       .then(
         () => true,
         () => false,

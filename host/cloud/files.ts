@@ -1,11 +1,10 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { fileAddress } from '../../contracts/cloud-api';
 import { readFileAddress, type FileName, type WantedFile } from '../../contracts/gateway';
 import type { StoredDocument } from '../../contracts/database';
-import { CloudError } from './server-client';
+import { CloudError, type ServerAnswer } from './server-client';
 import type { Session } from './session';
 
 /** A picture over a slow line. */
@@ -26,19 +25,22 @@ export function fileMark(name: string, data: Uint8Array | undefined): Record<str
   return { [`${MARKS}.${markName(name)}`]: digest ?? null };
 }
 
-/** The files of a pulled document that are not here, or not as the cloud has them. */
-export function wantedFiles(now: StoredDocument, before: StoredDocument | undefined): WantedFile[] {
-  const marks = (now[MARKS] ?? {}) as Record<string, string | null>;
+/** What to do about a pulled document's files: those to fetch, and those that are gone in the cloud but still here. */
+export function fileChanges(now: StoredDocument, before: StoredDocument | undefined) {
+  const marks = Object.entries((now[MARKS] ?? {}) as Record<string, string | null>);
   const old = (before?.[MARKS] ?? {}) as Record<string, string | null>;
+  const isHere = (mark: string) => now._attachments?.[fileNameOf(mark)] !== undefined;
+  const wanted = marks.filter(([mark, digest]) => digest && (digest !== old[mark] || !isHere(mark)));
+  const gone = marks.filter(([mark, digest]) => !digest && old[mark] && isHere(mark));
   const colon = now._id.indexOf(':');
-  return Object.entries(marks)
-    .map(([mark, digest]) => ({ name: fileNameOf(mark), isNew: digest !== old[mark], digest }))
-    .filter(({ name, isNew, digest }) => (digest ? isNew || !now._attachments?.[name] : false))
-    .map(({ name }) => ({
-      _id: now._id,
-      name,
-      file: { collection: now._id.slice(0, colon), key: now._id.slice(colon + 1), name },
-    }));
+  const place = { collection: now._id.slice(0, colon), key: now._id.slice(colon + 1) };
+  return {
+    wanted: wanted.map(([mark]): WantedFile => {
+      const name = fileNameOf(mark);
+      return { _id: now._id, name, file: { ...place, name } };
+    }),
+    gone: gone.map(([mark]) => fileNameOf(mark)),
+  };
 }
 
 export function locate({ collection, key, name }: FileName): string {
@@ -46,11 +48,10 @@ export function locate({ collection, key, name }: FileName): string {
 }
 
 export async function putFile(session: Session, file: FileName, type: string, data: Uint8Array): Promise<void> {
-  const content = { type, data: new Uint8Array(data) };
-  await (await session.send(locate(file), { method: 'PUT', content, patience: FILE_PATIENCE })).arrayBuffer();
+  await session.json(locate(file), { method: 'PUT', content: { type, data }, patience: FILE_PATIENCE });
 }
 
-export function getFile(session: Session, file: FileName): Promise<Response> {
+export function getFile(session: Session, file: FileName): Promise<ServerAnswer> {
   return session.send(locate(file), { patience: FILE_PATIENCE });
 }
 
@@ -60,15 +61,14 @@ export async function serveFile(session: Session, request: IncomingMessage, resp
   if (!file || request.method !== 'GET') return void response.writeHead(file ? 405 : 404).end();
   try {
     const found = await getFile(session, file);
-    const type = found.headers.get('content-type') ?? '';
+    const type = found.header('content-type') ?? '';
     response.writeHead(200, {
       'Content-Type': /^image\/[\w.+-]+$/.test(type) ? type : 'application/octet-stream',
       'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
       'X-Content-Type-Options': 'nosniff',
       'Cache-Control': 'private, no-cache',
     });
-    if (found.body) await pipeline(Readable.fromWeb(found.body as never), response);
-    else response.end();
+    await pipeline(found.stream, response);
   } catch (error) {
     if (response.headersSent) return void response.destroy();
     response.writeHead(error instanceof CloudError && error.status ? error.status : 502).end();

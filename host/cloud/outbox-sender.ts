@@ -7,7 +7,7 @@ import { CloudError } from './server-client';
 /** Entries read at a time: an attachment comes with its data. */
 const PORTION = 20;
 /** How long a caller waits for the server before the write counts as made here. */
-const CALLER_PATIENCE = 10_000;
+const CALLER_PATIENCE = 4_000;
 /** Failures of the server over one entry, before it is looked whether it is the entry's fault. */
 const SUSPICIOUS = 3;
 
@@ -15,6 +15,8 @@ export interface Delivery {
   /** Hands an entry to the server, which answers a commit with its stamps. */
   send(entry: OutboxEntry): Promise<CommitAnswer | undefined>;
   isReached(): boolean;
+  /** An answer takes long: is the server still there? */
+  doubt(): void;
   refused(entry: OutboxEntry, error: CloudError): void;
   log(message: string, error?: unknown): void;
 }
@@ -181,7 +183,10 @@ export class OutboxSender {
         leave();
         resolve(sent);
       };
-      const patience = setTimeout(() => settle(false), CALLER_PATIENCE);
+      const patience = setTimeout(() => {
+        settle(false);
+        this.delivery.doubt();
+      }, CALLER_PATIENCE);
       patience.unref();
       this.callers.set(id, {
         settle,

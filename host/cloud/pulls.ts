@@ -4,7 +4,7 @@ import type { Rows, StoredDocument } from '../../contracts/database';
 import type { PullOutcome } from '../../contracts/gateway';
 import type { AccountStore, DatabaseService } from '../database';
 import { RawJson } from '../service';
-import { wantedFiles } from './files';
+import { fileChanges } from './files';
 import type { OutboxSender } from './outbox-sender';
 import type { Session } from './session';
 
@@ -59,10 +59,19 @@ export class Pulls {
     outcome.written.push(...written, ...removed);
     outcome.created.push(...now.created);
     outcome.deleted.push(...removed.map(({ _id }) => _id));
-    outcome.files.push(...now.documents.flatMap(doc => wantedFiles(doc, before.get(doc._id))));
+    for (const doc of now.documents) {
+      const { wanted, gone } = fileChanges(doc, before.get(doc._id));
+      outcome.files.push(...wanted);
+      for (const name of gone) doc._rev = await this.removeFile(store.account, doc, name);
+    }
     outcome.keys.push(...documents.map(({ key }) => key));
     const changed = new Set([...written, ...removed].map(({ _id }) => _id));
     outcome.unchanged.push(...documents.filter(document => !changed.has(idOf(document))));
+  }
+
+  private async removeFile(account: string, { _id, _rev }: StoredDocument, name: string): Promise<string | undefined> {
+    const removed = await this.database.handle('removeAttachment', [account, _id, name, _rev], HOST);
+    return (removed as { rev?: string }).rev ?? _rev;
   }
 
   private async stored(account: string, keys: string[]): Promise<Map<string, StoredDocument>> {

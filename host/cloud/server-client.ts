@@ -1,3 +1,7 @@
+import { Agent as PlainAgent, request as plainRequest, type IncomingMessage } from 'node:http';
+import { Agent as SecureAgent, request as secureRequest } from 'node:https';
+import type { Readable } from 'node:stream';
+import { buffer, text } from 'node:stream/consumers';
 import type { CloudFailure } from '../../contracts/cloud-api';
 
 /** A refusal of the server as it stands, or status 0 when there was no answer. */
@@ -20,13 +24,40 @@ export interface ServerRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE' | 'HEAD';
   body?: unknown;
   /** Sent as it is, in place of a JSON body. */
-  content?: { type: string; data: Uint8Array<ArrayBuffer> };
+  content?: { type: string; data: Uint8Array | Readable; length?: number };
   token?: string;
-  /** Milliseconds until the answer must have begun. */
+  /** Milliseconds without a sign of life from the server after which it counts as gone. */
   patience?: number;
   /** A second delivery would do more than the first: a lost answer is then a failure. */
   onlyOnce?: boolean;
 }
+
+export class ServerAnswer {
+  constructor(readonly stream: IncomingMessage) {}
+
+  get status(): number {
+    return this.stream.statusCode ?? 500;
+  }
+
+  header(name: string): string | undefined {
+    const value = this.stream.headers[name];
+    return Array.isArray(value) ? value[0] : value;
+  }
+
+  json<Content>(): Promise<Content> {
+    return whole(text(this.stream).then(read => JSON.parse(read) as Content));
+  }
+
+  bytes(): Promise<Uint8Array> {
+    return whole(buffer(this.stream));
+  }
+}
+
+/** An answer that breaks off is none. */
+const whole = <Content>(reading: Promise<Content>) =>
+  reading.catch(() => {
+    throw noAnswer();
+  });
 
 const PATIENCE = 20_000;
 /** A proxy says that the server behind it doesn't answer. */
@@ -34,33 +65,37 @@ const GATEWAY_FAILURES = [502, 503, 504];
 
 /** The one way to the product's server. Nothing here ever speaks to another address, so no token gets there. */
 export class ServerClient {
+  private readonly plain = new PlainAgent({ keepAlive: true });
+  private readonly secure = new SecureAgent({ keepAlive: true });
+
   constructor(
     private readonly address: () => string | undefined,
     /** Told after each request whether there was an answer. */
     private readonly heard: (answered: boolean) => void,
   ) {}
 
-  async json<Answer>(path: string, request: ServerRequest = {}): Promise<Answer> {
-    return (await (await this.send(path, request)).json()) as Answer;
+  async json<Content>(path: string, request?: ServerRequest): Promise<Content> {
+    return (await this.send(path, request)).json<Content>();
   }
 
-  async send(path: string, request: ServerRequest = {}): Promise<Response> {
+  async send(path: string, request: ServerRequest = {}): Promise<ServerAnswer> {
     const url = this.locate(path);
-    let response: Response;
+    const isRepeatable = !request.onlyOnce && !(request.content && 'pipe' in request.content.data);
+    let answer: ServerAnswer;
     try {
-      response = await this.attempt(url, request).catch((error: unknown) => {
+      answer = await this.attempt(url, request).catch((error: unknown) => {
         // A connection that the server had closed meanwhile fails at its next use.
-        if (request.onlyOnce || isTimeout(error)) throw error;
+        if (!isRepeatable || error instanceof Silence) throw error;
         return this.attempt(url, request);
       });
     } catch {
       this.heard(false);
       throw noAnswer();
     }
-    this.heard(!GATEWAY_FAILURES.includes(response.status));
-    if (response.ok) return response;
-    const { code, message } = await readFailure(response);
-    throw new CloudError(response.status, code, message);
+    this.heard(!GATEWAY_FAILURES.includes(answer.status));
+    if (answer.status < 400) return answer;
+    const { code, message } = await readFailure(answer);
+    throw new CloudError(answer.status, code, message);
   }
 
   /** Where a path lies on the server; a path that would lead elsewhere is refused. */
@@ -73,27 +108,42 @@ export class ServerClient {
     return url;
   }
 
-  private attempt(url: URL, { method, body, content, token, patience = PATIENCE }: ServerRequest): Promise<Response> {
-    const type = content?.type ?? (body === undefined ? undefined : 'application/json');
-    return fetch(url, {
-      method: method ?? (type ? 'POST' : 'GET'),
-      headers: { ...(type && { 'Content-Type': type }), ...(token && { Authorization: `Bearer ${token}` }) },
-      body: content?.data ?? (body === undefined ? undefined : JSON.stringify(body)),
-      redirect: 'error',
-      signal: AbortSignal.timeout(patience),
+  close(): void {
+    this.plain.destroy();
+    this.secure.destroy();
+  }
+
+  private attempt(url: URL, { method, body, content, token, patience = PATIENCE }: ServerRequest) {
+    const data = content?.data ?? (body === undefined ? undefined : Buffer.from(JSON.stringify(body)));
+    const length = data && 'length' in data ? data.length : content?.length;
+    const options = {
+      method: method ?? (data ? 'POST' : 'GET'),
+      timeout: patience,
+      headers: {
+        ...(data && { 'Content-Type': content?.type ?? 'application/json' }),
+        ...(length !== undefined && { 'Content-Length': length }),
+        ...(token && { Authorization: `Bearer ${token}` }),
+      },
+    };
+    return new Promise<ServerAnswer>((answered, failed) => {
+      const request =
+        url.protocol === 'https:'
+          ? secureRequest(url, { ...options, agent: this.secure })
+          : plainRequest(url, { ...options, agent: this.plain });
+      request.on('response', response => answered(new ServerAnswer(response)));
+      request.on('timeout', () => request.destroy(new Silence()));
+      request.on('error', failed);
+      if (data && 'pipe' in data) data.on('error', error => request.destroy(error)).pipe(request);
+      else request.end(data);
     });
   }
 }
 
-const isTimeout = (error: unknown) => (error as Error).name === 'TimeoutError';
+class Silence extends Error {}
 
-async function readFailure(response: Response): Promise<CloudFailure> {
-  const text = await response.text().catch(() => '');
-  try {
-    const { code, message } = JSON.parse(text) as Partial<CloudFailure>;
-    if (code && message) return { code, message };
-  } catch {
-    // A proxy answered in the server's place, with a page of its own.
-  }
-  return { code: 'server/failed', message: `The server answered with ${response.status}.` };
+async function readFailure(answer: ServerAnswer): Promise<CloudFailure> {
+  const failure = await answer.json<Partial<CloudFailure>>().catch((): Partial<CloudFailure> => ({}));
+  // A proxy answers in the server's place with a page of its own.
+  const { code = 'server/failed', message = `The server answered with ${answer.status}.` } = failure;
+  return { code, message };
 }

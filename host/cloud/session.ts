@@ -7,7 +7,7 @@ import {
   type SignedIn,
 } from '../../contracts/cloud-api';
 import type { KeptSignIn, SignIn } from './kept-sign-in';
-import { CloudError, tokenRefused, type ServerClient, type ServerRequest } from './server-client';
+import { CloudError, tokenRefused, type ServerAnswer, type ServerClient, type ServerRequest } from './server-client';
 
 interface Held extends SignIn {
   idToken?: string;
@@ -46,11 +46,11 @@ export class Session {
   }
 
   async signIn(route: string, credentials: Partial<Credentials> = {}): Promise<CloudAccount> {
-    const signedIn = await this.client.send(route, { body: credentials, onlyOnce: true });
-    const answer = (await signedIn.json()) as SignedIn;
+    const response = await this.client.send(route, { body: credentials, onlyOnce: true });
+    const answer = await response.json<SignedIn>();
     this.end();
     this.held = { server: this.server, account: answer.account, refreshToken: answer.refreshToken, renewAt: 0 };
-    this.take(this.held, answer, signedIn);
+    this.take(this.held, answer, response);
     this.changed();
     return answer.account;
   }
@@ -80,7 +80,7 @@ export class Session {
   }
 
   /** A request in the account's name. A token that the server refuses before its time is renewed once. */
-  async send(path: string, request: ServerRequest = {}): Promise<Response> {
+  async send(path: string, request: ServerRequest = {}): Promise<ServerAnswer> {
     try {
       return await this.client.send(path, { ...request, token: await this.token() });
     } catch (error) {
@@ -90,7 +90,7 @@ export class Session {
   }
 
   async json<Answer>(path: string, request: ServerRequest = {}): Promise<Answer> {
-    return (await (await this.send(path, request)).json()) as Answer;
+    return (await this.send(path, request)).json<Answer>();
   }
 
   private async update(route: string, body: unknown): Promise<CloudAccount> {
@@ -106,7 +106,7 @@ export class Session {
   private async renew(held: Held): Promise<void> {
     try {
       const answer = await this.client.send(ROUTES.refresh, { body: { refreshToken: held.refreshToken } });
-      this.take(held, (await answer.json()) as SignedIn, answer);
+      this.take(held, await answer.json<SignedIn>(), answer);
     } catch (error) {
       if (!isTokenRefused(error)) throw error;
       held.ended = true;
@@ -118,9 +118,9 @@ export class Session {
     }
   }
 
-  private take(held: Held, { account, idToken, expiresAt, refreshToken }: SignedIn, response: Response): void {
+  private take(held: Held, { account, idToken, expiresAt, refreshToken }: SignedIn, answer: ServerAnswer): void {
     // The lifetime is counted from the server's own time: this computer's clock may be wrong.
-    const now = Date.parse(response.headers.get('date') ?? '') || Date.now();
+    const now = Date.parse(answer.header('date') ?? '') || Date.now();
     const renewAt = Date.now() + (Date.parse(expiresAt) - now) * 0.8;
     Object.assign(held, { account, idToken, refreshToken, renewAt });
     if (held === this.held) this.keep(held);
@@ -144,7 +144,7 @@ export class Session {
 
   private async revoke(held: Held): Promise<void> {
     if (!held.idToken || Date.now() >= held.renewAt) await this.renew(held);
-    await this.client.send(ROUTES.signOut, { body: {}, token: held.idToken });
+    await this.client.json(ROUTES.signOut, { body: {}, token: held.idToken });
   }
 }
 
