@@ -20,6 +20,9 @@ const TEXTS = {
   confirm_close_message: ['คุณต้องปิดแอพฯซาวันโตเพื่อเลิกใช้งาน ใช่หรือไม่?', 'Do you want to close Savanto?'],
   confirm_close_button_quit: ['ปิดแอพฯ ซาวันโต', 'Close Savanto'],
   confirm_close_button_wait: ['ใช้งานต่อ', 'Continue using'],
+  print_title: ['พิมพ์', 'Print'],
+  print_message: ['เลือกเครื่องพิมพ์', 'Choose a printer'],
+  print_button_cancel: ['ยกเลิก', 'Cancel'],
   not_answering_message: ['โปรแกรมไม่ตอบสนอง', 'The program is not responding.'],
 } satisfies Record<string, [th: string, en: string]>;
 

@@ -66,7 +66,8 @@ async function start(lock: InstanceLock): Promise<void> {
     logger,
     appPath,
     production,
-    printing: { print: request => jobs.print(request), warm: () => press.warm() },
+    print: request => jobs.print(request),
+    warmPrinting: () => press.warm(),
     printers,
     exit: async () => {
       setTimeout(() => process.exit(0), CLOSING_PATIENCE);
@@ -84,7 +85,8 @@ async function start(lock: InstanceLock): Promise<void> {
     response.writeHead(isKnown ? 204 : 403).end();
   });
   lock.announce({ port: server.port, key });
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => app.beginSafeShutdown());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+    process.on(signal, () => app.shutdown.beginSafeShutdown());
   app.init();
 }
 

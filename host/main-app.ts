@@ -1,80 +1,48 @@
-import type { ConfirmBeforeCloseOptions, HostToPage, PageToHost, PrintRequest } from '../contracts/channels';
-import type { AppLogger } from './app-logger';
-import type { AppStore } from './app-store';
-import { CashDrawer, readCodes } from './hardware/cash-drawer';
-import { Hardware } from './hardware/hardware';
-import { DEFAULT_LANG_CODE, t, type LangCode, type TextKey } from './i18n';
+import type { HostToPage } from '../contracts/channels';
+import { Devices, type DeviceParts } from './devices';
+import { DEFAULT_LANG_CODE, type LangCode } from './i18n';
 import { menuTemplate, type MenuActions } from './menu';
-import { isServed, readers, readRelay, relayWindow, type ServedChannel } from './messages';
-import type { Printers } from './printing/printers';
-import { ClosingScreen } from './windows/closing-screen';
-import { SignOfLife } from './windows/sign-of-life';
+import { isServed, readers, readRelay, relayWindow, type Handlers } from './messages';
+import { SafeShutdown, type ShutdownParts } from './safe-shutdown';
+import { CustomerDisplay, type CustomerDisplayParts } from './windows/customer-display';
 import { SplashScreen } from './windows/splash-screen';
-import { customerScreen, SubWindows, type SubWindowValues } from './windows/sub-windows';
-import { WebWindow, type Desk } from './windows/web-window';
+import { SubWindows } from './windows/sub-windows';
+import { WebWindow } from './windows/web-window';
 
-export interface MainAppParts extends Desk {
-  store: AppStore;
-  logger: AppLogger;
+export interface MainAppParts extends ShutdownParts, CustomerDisplayParts, DeviceParts {
   /** The application data folder; ends in "/". */
   appPath: string;
-  /** In a development run the displays are not looked at: the customer display is an ordinary window. */
-  production: boolean;
-  printing: { print(request: PrintRequest): Promise<void>; warm(): Promise<void> };
-  printers: Printers;
-  /** Ends the process, after what must be closed has been. */
-  exit(): Promise<void>;
+  /** Makes printing ready ahead of the first receipt. */
+  warmPrinting(): Promise<void>;
 }
 
-type Handlers = {
-  [Channel in ServedChannel]: (payload: PageToHost[Channel], windowId: string) => void | Promise<void>;
-};
-
 const MAIN = 'main_app';
-const CUSTOMER_DISPLAY = 'customer_display';
 const SPLASH_LIMIT = 10_000;
 const PRINTING_PAUSE = 10_000;
 
-/** Notices that are Thai in both languages. */
-const CLOSE = 'ปิด';
-const NOTICE = 'แจ้งเตือน';
-const NO_CUSTOMER_SCREEN = 'ไม่พบหน้าจอสำหรับลูกค้า โปรดตรวจสอบการเชื่อมต่อหน้าจออีกครั้ง';
-const SIGN_IN_FIRST = 'โปรดเข้าสู่ระบบ เพื่อเริ่มต้นการใช้งานหน้าจอแสดงสินค้าสำหรับลูกค้า';
-
-/** The running program: its windows, what the pages ask of it, and its end. */
+/** The running program: its windows and what the pages ask of it. */
 export class MainApp {
   readonly mainWindow: WebWindow;
+  readonly customerDisplay: CustomerDisplay;
+  readonly shutdown: SafeShutdown;
   /** What the host knows of the signed-in account; every sub window gets a copy. */
   sharedWindowObject: Record<string, unknown> = {};
 
   private readonly splashScreen: SplashScreen;
   private readonly subWindows: SubWindows;
-  private readonly signOfLife: SignOfLife;
-  private readonly drawers = new Map<string, Promise<unknown>>();
+  private readonly devices: Devices;
   private timeoutSplashScreen: NodeJS.Timeout | undefined;
   private printingTimer: NodeJS.Timeout | undefined;
   private isInit = true;
-  private isConfirmBeforeClose = false;
-  private confirmBeforeCloseOptions: ConfirmBeforeCloseOptions = {};
-  private isAskingToClose = false;
-  private silence: AbortController | undefined;
-  private closingScreen: ClosingScreen | undefined;
-  private isShuttingDown = false;
-  private isReadyToExit = false;
 
   constructor(private readonly parts: MainAppParts) {
+    const language = () => this.currentLang;
     this.mainWindow = new WebWindow(MAIN, parts);
     this.splashScreen = new SplashScreen(this.mainWindow);
     this.subWindows = new SubWindows(parts, () => this.sharedWindowObject);
-    this.signOfLife = new SignOfLife({
-      ask: () => this.send('app-alive'),
-      silent: () => void this.offerForcedQuit(),
-      back: () => this.silence?.abort(),
-    });
-  }
-
-  get shutdownReady(): boolean {
-    return this.isReadyToExit;
+    this.customerDisplay = new CustomerDisplay(parts, this.subWindows, () => !!this.sharedWindowObject['userUID']);
+    this.shutdown = new SafeShutdown(parts, this.mainWindow, this.subWindows, language);
+    this.devices = new Devices(parts, parts.server.link, language);
   }
 
   /** The language that the pages reported last: they may have stopped answering since. */
@@ -83,17 +51,12 @@ export class MainApp {
   }
 
   init(): void {
-    const { link } = this.parts.server;
-    link.on('message', (windowId, channel, data) => this.receive(windowId, channel, data));
-    link.on('gone', windowId => {
-      // A page that has gone while the program closes has nothing left to save.
-      if (windowId === MAIN && this.isShuttingDown) this.finishShutdown();
-    });
+    this.parts.server.link.on('message', (windowId, channel, data) => this.receive(windowId, channel, data));
     this.mainWindow.init({
       ready: () => this.mainPageReady(),
-      closing: () => void this.close(),
+      closing: () => void this.shutdown.closeButton(),
       // The window went without asking, or the browser has ended: nothing is left to refuse.
-      closed: () => this.beginSafeShutdown(),
+      closed: () => this.shutdown.beginSafeShutdown(),
     });
     this.splashScreen.init();
     this.startTimeoutSplashScreen();
@@ -101,115 +64,15 @@ export class MainApp {
 
   /** A second start of the program brings the first one to the front. */
   comeForward(): void {
-    this.mainWindow.show();
-  }
-
-  createOrPopupSubWindow(name: string, values: SubWindowValues, parentName?: string): WebWindow {
-    return this.subWindows.createOrPopup(name, values, parentName);
-  }
-
-  closeAllSubWindows(): void {
-    this.subWindows.closeAll();
-  }
-
-  async openCustomerDisplay(notice: boolean): Promise<WebWindow | undefined> {
-    const screen = this.parts.production ? customerScreen(await this.parts.shell.displays()) : undefined;
-    if (this.parts.production && !screen) {
-      if (notice) this.notify(NO_CUSTOMER_SCREEN);
-      return undefined;
-    }
-    const options = { database: false, auth: false, staff: false, sidebar: false };
-    const window = this.createOrPopupSubWindow(CUSTOMER_DISPLAY, { options });
-    if (screen) {
-      window.setBounds(screen.workArea);
-      window.fullScreen();
-    }
-    window.show();
-    return window;
-  }
-
-  closeCustomerDisplay(): void {
-    this.closeAllSubWindows();
-  }
-
-  /** Every way of quitting leads here: the main page closes its database before the process may end. */
-  beginSafeShutdown(): void {
-    if (this.isReadyToExit || this.isShuttingDown) return;
-    this.isShuttingDown = true;
-    this.log('shutdown: begin safe shutdown sequence');
-    this.clearTimeoutSplashScreen();
-    this.signOfLife.stop();
-    this.silence?.abort();
-    this.closeAllSubWindows();
-    if (!this.mainWindow.hasPage) {
-      this.log('shutdown: no main window webContents, finishing immediately');
-      this.finishShutdown();
-      return;
-    }
-    this.mainWindow.hide();
-    this.closingScreen = new ClosingScreen(this.parts, () => this.forceQuit(), this.currentLang);
-    this.closingScreen.init();
-    this.send('app-before-quit');
-  }
-
-  finishShutdown(): void {
-    if (this.isReadyToExit) return;
-    this.isReadyToExit = true;
-    this.log('shutdown: finalizing, exiting app');
-    void this.closingScreen?.destroy();
-    this.closingScreen = undefined;
-    void this.mainWindow.destroy();
-    void this.parts.exit();
+    if (!this.shutdown.hasBegun) this.mainWindow.show();
   }
 
   private mainPageReady(): void {
-    this.closeAllSubWindows();
-    this.send('app-menu', this.createMenuTemplate());
+    this.subWindows.closeAllSubWindows();
+    this.updateAppMenu();
     this.send('init', { isMainWindow: true, appPath: this.parts.appPath });
-    this.signOfLife.start();
+    this.shutdown.mainPageReady();
     if (!this.parts.production) this.mainWindow.openDevTools();
-  }
-
-  /** The close button never closes the main window by itself. */
-  private async close(): Promise<void> {
-    if (!this.isConfirmBeforeClose) return this.beginSafeShutdown();
-    if (this.isAskingToClose || this.isShuttingDown) return;
-    this.isAskingToClose = true;
-    const { type, buttons, title, message } = this.confirmBeforeCloseOptions;
-    const answer = await this.parts.shell.messageBox({
-      type: type ?? 'question',
-      title: title ?? this.text('confirm_close_title'),
-      message: message ?? this.text('confirm_close_message'),
-      buttons: buttons ?? [this.text('confirm_close_button_quit'), this.text('confirm_close_button_wait')],
-    });
-    this.isAskingToClose = false;
-    if (answer !== 0) return;
-    this.isConfirmBeforeClose = false;
-    this.send('main-confirm-before-close');
-  }
-
-  private async offerForcedQuit(): Promise<void> {
-    this.silence = new AbortController();
-    const answer = await this.parts.shell.messageBox(
-      {
-        type: 'warning',
-        title: this.text('force_quit_title'),
-        message: this.text('not_answering_message'),
-        detail: this.text('force_quit_detail'),
-        buttons: [this.text('force_quit_button_quit'), this.text('force_quit_button_wait')],
-        defaultId: 1,
-        cancelId: 1,
-      },
-      this.silence.signal,
-    );
-    this.silence = undefined;
-    if (answer === 0) this.forceQuit();
-    else if (!this.isShuttingDown) this.signOfLife.start();
-  }
-
-  private forceQuit(): void {
-    this.log('shutdown: user forced quit from closing screen (risk accepted)');
-    this.finishShutdown();
   }
 
   private receive(windowId: string, channel: string, data: unknown): void {
@@ -232,13 +95,17 @@ export class MainApp {
     if (target) this.parts.server.link.send(target.id, target.ipcIdRequest, message);
   }
 
-  private readonly handlers: Handlers = {
+  private get handlers(): Handlers {
+    return { ...this.ownHandlers, ...this.devices.handlers };
+  }
+
+  private readonly ownHandlers: Omit<Handlers, keyof Devices['handlers']> = {
     init: account => {
       this.sharedWindowObject = account;
       const isFirst = this.isInit;
       this.isInit = false;
-      if (isFirst && account.userUID && this.parts.store.get('customer_display_on_startup') === true)
-        void this.openCustomerDisplay(false);
+      if (isFirst && account.userUID && this.customerDisplay.opensOnStartup)
+        void this.customerDisplay.openCustomerDisplay(false);
     },
     'main-init-api': ({ apiToken, token }) => {
       const { apiToken: _, token: __, ...account } = this.sharedWindowObject;
@@ -248,22 +115,44 @@ export class MainApp {
       this.sharedWindowObject = {};
     },
     'app-language': ({ code }) => this.parts.store.set('app_language', code),
-    'main-confirm-before-close': ({ isConfirmBeforeClose, options }) => {
-      this.isConfirmBeforeClose = isConfirmBeforeClose;
-      this.confirmBeforeCloseOptions = options ?? {};
-    },
+
+    'main-confirm-before-close': ({ isConfirmBeforeClose, options }) =>
+      this.shutdown.confirmBeforeClose(isConfirmBeforeClose ? (options ?? {}) : undefined),
     'main-close': () => {
-      this.isConfirmBeforeClose = false;
-      this.confirmBeforeCloseOptions = {};
-      this.beginSafeShutdown();
+      this.shutdown.confirmBeforeClose(undefined);
+      this.shutdown.beginSafeShutdown();
     },
+    'renderer-db-closed': (answer, windowId) => {
+      if (windowId === MAIN) this.shutdown.databaseClosed(answer);
+    },
+    'app-alive': (_, windowId) => {
+      if (windowId === MAIN) this.shutdown.mainPageAlive();
+    },
+
     'main-close-sub-windows': ({ name }) => this.subWindows.close(name),
-    'main-close-all-sub-windows': () => this.closeAllSubWindows(),
-    'renderer-db-closed': (payload, windowId) => {
-      if (!this.isShuttingDown || this.isReadyToExit || windowId !== MAIN) return;
-      this.log('shutdown: renderer confirmed database closed', payload);
-      this.finishShutdown();
+    'main-close-all-sub-windows': () => this.subWindows.closeAllSubWindows(),
+    'finished-splash-screen': () => {
+      clearTimeout(this.timeoutSplashScreen);
+      if (this.shutdown.hasBegun) return;
+      this.splashScreen.finish();
+      this.mainWindow.maximize();
+      this.mainWindow.show();
+      this.warmPrinting();
     },
+    'show-splash-screen': () => this.splashScreen.show(),
+    'hide-splash-screen': () => {
+      this.splashScreen.finish();
+      this.comeForward();
+    },
+    'app-menu': ({ id }) => {
+      if (Object.hasOwn(this.menuActions, id)) this.menuActions[id as keyof MenuActions]();
+    },
+
+    'app-dev-tools': () => this.mainWindow.openDevTools(),
+    'app-alert': ({ message, type = 'warning', title = 'แจ้งเตือน' }) => {
+      void this.parts.shell.messageBox({ type, title, message, buttons: ['ปิด'] });
+    },
+    'app-external-window': ({ url }) => this.parts.shell.openExternal(url),
 
     // Backups and updates are not possible yet; whoever asks is told so in their own words.
     'main-backup': () => {
@@ -282,146 +171,38 @@ export class MainApp {
       this.send('app-updater', { action: 'update-not-available', message: 'Update not available.' });
     },
     'app-update': () => this.send('app-updater', { action: 'error', message: 'Update not available.' }),
+  };
 
-    'app-dev-tools': () => this.mainWindow.openDevTools(),
-    'app-alert': ({ message, type = 'warning', title = NOTICE }) => {
-      void this.parts.shell.messageBox({ type, title, message, buttons: [CLOSE] });
-    },
-    'app-external-window': ({ url }) => this.parts.shell.openExternal(url),
-    'app-port': async (_, windowId) => {
-      const answer = (reply: HostToPage['app-port']) => this.parts.server.link.send(windowId, 'app-port', reply);
-      try {
-        answer({ action: 'got', message: await Hardware.getPorts() });
-      } catch (error) {
-        console.warn('get ports error', error);
-        answer({ action: 'error', message: reason(error) });
-      }
-    },
-    'app-cash-drawer': async ({ portName = '', byUSB = false, command }, windowId) => {
-      const answer = (reply: HostToPage['app-cash-drawer']) =>
-        this.parts.server.link.send(windowId, 'app-cash-drawer', reply);
-      try {
-        await this.openDrawer(portName, byUSB, readCodes(command));
-        answer({ action: 'opened' });
-      } catch (error) {
-        answer({ action: 'error', message: reason(error) });
-      }
-    },
-    'app-get-printers': async (_, windowId) => {
-      const printers = await this.parts.printers.list().catch((error: unknown) => {
-        console.warn('The printers could not be listed', error);
-        return [];
-      });
-      this.parts.server.link.send(windowId, 'app-printer', { action: 'got-printers', message: printers });
-    },
-    'app-print': async (request, windowId) => {
-      const answer = (reply: HostToPage['app-printer']) => this.parts.server.link.send(windowId, 'app-printer', reply);
-      try {
-        await this.parts.printing.print(request);
-        answer({ action: 'printed' });
-      } catch (error) {
-        console.error('Print method error', reason(error));
-        answer({ action: 'print-error', message: reason(error) });
-      }
-    },
-
-    'finished-splash-screen': () => {
-      this.clearTimeoutSplashScreen();
-      this.splashScreen.finish();
-      this.mainWindow.maximize();
-      this.mainWindow.show();
-      this.warmPrinting();
-    },
-    'show-splash-screen': () => this.splashScreen.show(),
-    'hide-splash-screen': () => {
-      this.splashScreen.finish();
-      this.mainWindow.show();
-    },
-    'app-menu': ({ id }) => {
-      if (Object.hasOwn(this.menuActions, id)) this.menuActions[id as keyof MenuActions]();
-    },
-    'app-alive': (_, windowId) => {
-      if (windowId === MAIN) this.signOfLife.answered();
+  private readonly menuActions: MenuActions = {
+    quit: () => this.shutdown.beginSafeShutdown(),
+    openCustomerDisplay: () => this.customerDisplay.withAccount(() => this.customerDisplay.openCustomerDisplay(true)),
+    closeCustomerDisplay: () => this.customerDisplay.withAccount(() => this.customerDisplay.closeCustomerDisplay()),
+    toggleCustomerDisplay: () => this.customerDisplay.withAccount(() => this.customerDisplay.toggleFullScreen()),
+    showOnStartup: () => {
+      this.customerDisplay.toggleOnStartup();
+      this.updateAppMenu();
     },
   };
+
+  private updateAppMenu(): void {
+    this.send('app-menu', menuTemplate(this.customerDisplay.opensOnStartup));
+  }
 
   /** The first receipt must not wait for the print browser, nor the first page for a browser that nobody needs yet. */
   private warmPrinting(): void {
     const warm = () =>
-      void this.parts.printing.warm().catch((error: unknown) => console.warn('Printing is not possible', error));
+      void this.parts.warmPrinting().catch((error: unknown) => console.warn('Printing is not possible', error));
     this.printingTimer ??= setTimeout(warm, PRINTING_PAUSE).unref();
   }
 
-  private readonly menuActions: MenuActions = {
-    quit: () => this.beginSafeShutdown(),
-    openCustomerDisplay: () => this.withAccount(() => void this.openCustomerDisplay(true)),
-    closeCustomerDisplay: () => this.withAccount(() => this.closeCustomerDisplay()),
-    toggleCustomerDisplay: () => this.withAccount(() => void this.subWindows.get(CUSTOMER_DISPLAY)?.toggleFullScreen()),
-    showOnStartup: () => {
-      const { store } = this.parts;
-      if (store.get('customer_display_on_startup') === true) store.delete('customer_display_on_startup');
-      else store.set('customer_display_on_startup', true);
-      this.send('app-menu', this.createMenuTemplate());
-    },
-  };
-
-  private createMenuTemplate() {
-    return menuTemplate(this.parts.store.get('customer_display_on_startup') === true);
-  }
-
-  private withAccount(action: () => void): void {
-    if (this.sharedWindowObject['userUID']) action();
-    else this.alertAuth();
-  }
-
-  private alertAuth(): void {
-    this.notify(SIGN_IN_FIRST);
-  }
-
-  private notify(message: string): void {
-    void this.parts.shell.messageBox({ type: 'warning', title: NOTICE, message, buttons: [CLOSE] });
-  }
-
-  /** One pulse at a time for each port: a second one would find the port taken. */
-  private openDrawer(portName: string, byUSB: boolean, codes: number[]): Promise<object> {
-    const opened = (this.drawers.get(portName) ?? Promise.resolve()).then(async () => {
-      const drawer = new CashDrawer();
-      await drawer.init(portName);
-      return drawer.openCashDrawer(codes, byUSB);
-    });
-    this.drawers.set(
-      portName,
-      opened.catch(() => undefined),
-    );
-    return opened;
-  }
-
   private startTimeoutSplashScreen(): void {
-    this.clearTimeoutSplashScreen();
     this.timeoutSplashScreen = setTimeout(() => {
       this.splashScreen.finish();
-      this.mainWindow.show();
+      this.comeForward();
     }, SPLASH_LIMIT);
-  }
-
-  private clearTimeoutSplashScreen(): void {
-    clearTimeout(this.timeoutSplashScreen);
   }
 
   private send<Channel extends keyof HostToPage>(channel: Channel, ...data: [HostToPage[Channel]?]): void {
     this.parts.server.link.send(MAIN, channel, ...(data as [never]));
   }
-
-  private text(key: TextKey): string {
-    return t(this.currentLang, key);
-  }
-
-  private log(...values: unknown[]): void {
-    this.parts.logger.log(...values);
-  }
-}
-
-/** An error as a page can read it: errors themselves have no fields that travel. */
-function reason(error: unknown): unknown {
-  return error instanceof Error ? { name: error.name, message: error.message } : error;
 }

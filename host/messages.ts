@@ -72,6 +72,10 @@ export const readers = {
 
 export type ServedChannel = keyof typeof readers;
 
+export type Handlers = {
+  [Channel in ServedChannel]: (payload: PageToHost[Channel], windowId: string) => void | Promise<void>;
+};
+
 export const isServed = (channel: string): channel is ServedChannel => Object.hasOwn(readers, channel);
 
 /** "ipc-customer_display-request" gives "customer_display". */

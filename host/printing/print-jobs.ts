@@ -7,38 +7,24 @@ import type { PrintRequest } from '../../contracts/channels';
 import type { PrintedSheet, PrintSheet } from '../shell';
 import type { Printers } from './printers';
 
-/** Pages wait a little longer than this for an answer. */
-const TIME_LIMIT = 120_000;
-
 export interface Press {
   print(sheet: PrintSheet): Promise<PrintedSheet>;
 }
 
-/** Prints one job after the other, in the order they came, and answers every one. */
+/** Prints one job after the other, in the order they came. Each ends in a time of its own, however it ends. */
 export class PrintJobs {
   private turn: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly press: Press,
     private readonly printers: Printers,
-    private readonly timeLimit = TIME_LIMIT,
   ) {}
 
   /** Rejects with what the page is to hear. */
   print(request: PrintRequest): Promise<void> {
-    let isOver = false;
-    const job = this.turn.then(() => (isOver ? undefined : this.printNow(request)));
-    const limit = new Promise<never>((_, refuse) => {
-      const timer = setTimeout(() => {
-        isOver = true;
-        refuse({ message: 'The printer has taken too long.' });
-      }, this.timeLimit);
-      void job.catch(() => undefined).then(() => clearTimeout(timer));
-    });
-    // A job that never ends must not keep the later ones from their turn.
-    const outcome = Promise.race([job, limit]);
-    this.turn = outcome.catch(() => undefined);
-    return outcome;
+    const job = this.turn.then(() => this.printNow(request));
+    this.turn = job.catch(() => undefined);
+    return job;
   }
 
   private async printNow(request: PrintRequest): Promise<void> {

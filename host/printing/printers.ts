@@ -1,11 +1,14 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { PrinterEntry } from '../../contracts/channels';
+import { withinTime } from '../within-time';
 
 const run = promisify(execFile);
 
+const PATIENCE = 10_000;
+
 // The tools' answers are read, so they must come in one language.
-const ENGLISH = { env: { ...process.env, LC_ALL: 'C' }, timeout: 8_000 };
+const ENGLISH = { env: { ...process.env, LC_ALL: 'C' }, timeout: PATIENCE };
 
 /** What the system's queue is given: a document that already has its size. */
 export interface QueuedDocument {
@@ -89,6 +92,7 @@ const WINDOWS: Printers = {
 
   async print({ file, printerName, copies }) {
     const { print } = await import('pdf-to-printer');
-    await print(file, { printer: printerName, copies, monochrome: true, scale: 'noscale', silent: true });
+    const options = { printer: printerName, copies, monochrome: true, scale: 'noscale', silent: true } as const;
+    await withinTime(print(file, options), PATIENCE * copies, 'The printer does not answer.');
   },
 };

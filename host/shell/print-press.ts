@@ -1,4 +1,5 @@
 import type { CDPSession } from 'puppeteer-core';
+import { withinTime } from '../within-time';
 import { startBrowser, type BrowserProcess } from './browser-process';
 import { thaiFontFaces } from './document-page';
 
@@ -18,6 +19,7 @@ export interface PrintedSheet {
 }
 
 const PIXELS_PER_MM = 96 / 25.4;
+const PATIENCE = 30_000;
 const A4 = { width: 210, height: 297 };
 
 /**
@@ -26,6 +28,7 @@ const A4 = { width: 210, height: 297 };
  */
 export class PrintPress {
   private opened: Promise<{ running: BrowserProcess; session: CDPSession }> | undefined;
+  private closed: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly program: string,
@@ -37,24 +40,37 @@ export class PrintPress {
     await this.open();
   }
 
+  /** One sheet at a time: the next begins when this one has ended. */
   async print(sheet: PrintSheet): Promise<PrintedSheet> {
-    const { session } = await this.open();
     try {
-      await show(session, printPage(sheet.markup));
-      const { width, height } = sheet;
-      return width && !height
-        ? await printRoll(session, width)
-        : await printPages(session, width && height ? { width, height } : A4);
-    } finally {
-      // Nothing of one customer stays for the next; a page that has failed makes room for a new one.
-      await show(session, '').catch(() => this.close());
+      return await withinTime(this.printNow(sheet), PATIENCE, 'The printout could not be drawn in time.');
+    } catch (error) {
+      // A page that has failed or hangs makes room for a new one.
+      void this.close();
+      throw error;
     }
   }
 
   async close(): Promise<void> {
-    const opened = await this.opened?.catch(() => undefined);
+    const { opened } = this;
     this.opened = undefined;
-    await opened?.running.close();
+    this.closed = Promise.resolve(opened).then(
+      press => press?.running.close(),
+      () => undefined,
+    );
+    await this.closed;
+  }
+
+  private async printNow({ markup, width, height }: PrintSheet): Promise<PrintedSheet> {
+    const { session } = await this.open();
+    await show(session, printPage(markup));
+    const printed =
+      width && !height
+        ? await printRoll(session, width)
+        : await printPages(session, width && height ? { width, height } : A4);
+    // Nothing of one customer stays for the next.
+    await show(session, '');
+    return printed;
   }
 
   private open(): Promise<{ running: BrowserProcess; session: CDPSession }> {
@@ -69,6 +85,8 @@ export class PrintPress {
   }
 
   private async start(): Promise<{ running: BrowserProcess; session: CDPSession }> {
+    // Two browsers can't share a profile.
+    await this.closed;
     const running = await startBrowser(this.program, [
       '--headless',
       '--no-first-run',

@@ -31,7 +31,7 @@ export class SubWindows {
     return this.windows.get(name);
   }
 
-  createOrPopup(name: string, values: SubWindowValues, parentName?: string): WebWindow {
+  createOrPopupSubWindow(name: string, values: SubWindowValues, parentName?: string): WebWindow {
     const open = this.windows.get(name);
     if (open) {
       open.show();
@@ -60,7 +60,7 @@ export class SubWindows {
     void window?.destroy();
   }
 
-  closeAll(): void {
+  closeAllSubWindows(): void {
     for (const name of [...this.windows.keys()]) this.close(name);
   }
 

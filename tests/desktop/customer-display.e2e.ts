@@ -78,7 +78,8 @@ beforeAll(async () => {
     logger: new AppLogger(folder),
     appPath: `${folder}/`,
     production: true,
-    printing: { print: () => Promise.resolve(), warm: () => Promise.resolve() },
+    print: () => Promise.resolve(),
+    warmPrinting: () => Promise.resolve(),
     printers: { list: () => Promise.resolve([]), print: () => Promise.resolve() },
     exit: () => Promise.resolve(),
   });
@@ -97,7 +98,7 @@ afterAll(async () => {
 
 beforeEach(async () => {
   displays = [half(0), half(800)];
-  app.closeCustomerDisplay();
+  app.customerDisplay.closeCustomerDisplay();
   await until(() => !isOpen('customer_display'), 'the display to close');
   await say(main, 'init', { userUID: 'shop-1' });
 });
