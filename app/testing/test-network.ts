@@ -14,6 +14,8 @@ export class TestNetwork {
   deliveries = 1;
   /** The first answer to each message is lost: only a till that asks again hears it. */
   losesAnswers = false;
+  /** Takes every message and says nothing, as when somebody pulls a plug far away. */
+  isSilent = false;
   /** Messages delivered so far, repeats not counted. */
   messages = 0;
 
@@ -59,6 +61,7 @@ export class TestNetwork {
   }
 
   private async pass(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (this.isSilent) return;
     try {
       const chunks: Buffer[] = [];
       for await (const chunk of request) chunks.push(chunk as Buffer);

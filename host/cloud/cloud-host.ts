@@ -64,6 +64,8 @@ type Handlers = {
 };
 
 const NO_FILE = 'storage/object-not-found';
+/** How long a question waits for what was written before it; a long backlog must not stop the pages. */
+const READER_PATIENCE = 10_000;
 const REST_PATIENCE = 60_000;
 /** How long the first page waits to hear whether the program is online; without a network it must start all the same. */
 const START_PATIENCE = 3_000;
@@ -96,7 +98,10 @@ class Service implements CloudHost {
       () => server ?? this.own?.address,
       answered => this.connection.heard(answered),
     );
-    this.connection = new Connection(this.client, () => this.follow());
+    this.connection = new Connection(this.client, () => {
+      if (!this.connection.reached) this.client.abandon();
+      this.follow();
+    });
     const kept = new KeptSignIn(appPath, keyFolder);
     this.session = new Session(this.client, kept, server ?? 'own', () => this.sessionChanged(), log);
     this.live = new LiveConnection(this.client, this.session, () => this.canSend);
@@ -137,6 +142,7 @@ class Service implements CloudHost {
     this.connection.close();
     this.live.end();
     for (const sender of this.senders.values()) sender.close();
+    this.client.abandon();
     this.client.close();
     await this.own?.close();
   }
@@ -295,7 +301,7 @@ class Service implements CloudHost {
   /** For questions whose answer must know everything written before. */
   private async reader(account: string): Promise<Session> {
     const session = this.reachable(account);
-    await this.senders.get(account)?.flush();
+    await this.senders.get(account)?.flush(READER_PATIENCE);
     return session;
   }
 
@@ -354,7 +360,7 @@ class Service implements CloudHost {
 
   private async rest(account: string | undefined, { method, path, body, behindOutbox }: RestRequest): Promise<unknown> {
     const session = this.reachable(account);
-    if (behindOutbox) await this.senders.get(session.account!.uid)?.flush();
+    if (behindOutbox) await this.senders.get(session.account!.uid)?.flush(REST_PATIENCE);
     const isSignIn = path === 'user/init';
     const token = await session.token();
     const request: ServerRequest = { method, patience: REST_PATIENCE, token };
@@ -370,7 +376,9 @@ class Service implements CloudHost {
     const collections = entry.kind === 'commit' ? entry.writes.map(write => write.collection) : [entry.collection];
     this.log(`The server refused a waiting write (${status} ${code}).`);
     const count = collections.length;
-    this.emit('write-refused', { collections: [...new Set(collections)], count, code, status, message });
+    // One window is enough to report it.
+    const [page] = this.pages;
+    page?.emit('write-refused', { collections: [...new Set(collections)], count, code, status, message });
   }
 
   private log(message: string, error?: unknown): void {

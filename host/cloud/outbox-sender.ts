@@ -7,7 +7,7 @@ import { CloudError } from './server-client';
 /** Entries read at a time: an attachment comes with its data. */
 const PORTION = 20;
 /** How long a caller waits for the server before the write counts as made here. */
-const CALLER_PATIENCE = 4_000;
+const CALLER_PATIENCE = 2_500;
 /** Failures of the server over one entry, before it is looked whether it is the entry's fault. */
 const SUSPICIOUS = 3;
 
@@ -62,11 +62,16 @@ export class OutboxSender {
   }
 
   /** Waits until nothing is left to send, or nothing more can be sent now. */
-  async flush(): Promise<void> {
+  async flush(patience?: number): Promise<void> {
     if (this.closed) return;
-    const rested = new Promise<void>(done => this.resting.push(done));
+    let timer: NodeJS.Timeout | undefined;
+    const rested = new Promise<void>(done => {
+      this.resting.push(done);
+      if (patience !== undefined) timer = setTimeout(done, patience).unref();
+    });
     this.wake();
     await rested;
+    clearTimeout(timer);
   }
 
   /** Does something while no entry leaves the outbox, so that what waits and what the server has fit together. */

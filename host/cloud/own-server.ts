@@ -1,7 +1,8 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import { Pauses } from './pauses';
 
-const LAST_MOMENT = 5_000;
+/** The host itself has 5 s to end. */
+const LAST_MOMENT = 3_000;
 
 /**
  * The cloud server as a process of this computer, for a shop that has no other. It listens on the loopback address,

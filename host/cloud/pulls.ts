@@ -11,6 +11,9 @@ import type { Session } from './session';
 /** Records fetched at a time: the first pull of a large shop brings tens of thousands. */
 const PAGE = 1_000;
 
+/** What waits longer is laid over what the pull brings. */
+const FLUSH_PATIENCE = 10_000;
+
 /** Copies cloud records into an account's local database. */
 export class Pulls {
   constructor(
@@ -19,7 +22,7 @@ export class Pulls {
   ) {}
 
   async pull(sender: OutboxSender, query: CloudQuery): Promise<PullOutcome> {
-    await sender.flush();
+    await sender.flush(FLUSH_PATIENCE);
     const { status } = await this.session.json<StatusAnswer>(ROUTES.status);
     const outcome: PullOutcome = { ...nothing(), syncedAt: status[query.collection] };
     // What leaves the outbox between the question and the writing would be missing from both.

@@ -1,4 +1,4 @@
-import { Agent as PlainAgent, request as plainRequest, type IncomingMessage } from 'node:http';
+import { Agent as PlainAgent, request as plainRequest, type ClientRequest, type IncomingMessage } from 'node:http';
 import { Agent as SecureAgent, request as secureRequest } from 'node:https';
 import type { Readable } from 'node:stream';
 import { buffer, text } from 'node:stream/consumers';
@@ -67,6 +67,7 @@ const GATEWAY_FAILURES = [502, 503, 504];
 export class ServerClient {
   private readonly plain = new PlainAgent({ keepAlive: true });
   private readonly secure = new SecureAgent({ keepAlive: true });
+  private readonly open = new Set<ClientRequest>();
 
   constructor(
     private readonly address: () => string | undefined,
@@ -108,6 +109,11 @@ export class ServerClient {
     return url;
   }
 
+  /** The line is dead: whoever still waits for an answer hears it now. */
+  abandon(): void {
+    for (const request of this.open) request.destroy(new Silence());
+  }
+
   close(): void {
     this.plain.destroy();
     this.secure.destroy();
@@ -130,6 +136,8 @@ export class ServerClient {
         url.protocol === 'https:'
           ? secureRequest(url, { ...options, agent: this.secure })
           : plainRequest(url, { ...options, agent: this.plain });
+      this.open.add(request);
+      request.on('close', () => this.open.delete(request));
       request.on('response', response => answered(new ServerAnswer(response)));
       request.on('timeout', () => request.destroy(new Silence()));
       request.on('error', failed);

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { increment } from '../../contracts/cloud';
-import type { CloudSnapshot } from '../../app/core/cloud';
+import { CloudLink, type CloudSnapshot } from '../../app/core/cloud';
 import { openTestShop, type TestShop, type TestTill } from '../../app/testing';
 
 const shops: TestShop[] = [];
@@ -111,6 +111,20 @@ it('tells a caller that his write was refused, sets aside one that nobody waits 
   expect(await shop.store.outbox.size()).toBe(0);
   expect(await shop.store.outbox.refused()).toMatchObject([{ writes: [{ key: '2' }] }]);
   expect(await stored(shop, 'items')).toMatchObject([{ price: 3 }]);
+});
+
+it('lets nobody wait long for a server that has fallen silent', async () => {
+  const shop = await open();
+  let isOnline = true;
+  shop.get(CloudLink).on('offline', () => (isOnline = false));
+  shop.network.isSilent = true;
+  const start = Date.now();
+  expect(await shop.dbCloud.add('items', '1', { price: 1 })).toBe(true);
+  expect(Date.now() - start).toBeLessThan(10_000);
+  await vi.waitFor(() => expect(isOnline).toBe(false), 10_000);
+  shop.network.isSilent = false;
+  await shop.goOnline();
+  expect(await stored(shop, 'items')).toMatchObject([{ price: 1 }]);
 });
 
 it('goes on following records over a lost network', async () => {

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
-import type { CloudDocument, CloudQuery, CloudWrite, Condition, FieldMap } from '../../../contracts/cloud';
+import type { CloudDocument, CloudWrite, Condition, FieldMap } from '../../../contracts/cloud';
 import { pageFileAddress, readFileAddress, type FileName, type PullOutcome } from '../../../contracts/gateway';
+import { ErrorReporter, Logger } from '../logger';
 import type {
   CloudBatch,
   CloudDatabaseApi,
@@ -42,6 +43,14 @@ export class CloudDatabase implements CloudDatabaseApi {
   readonly accountRoot: CloudRoot = {
     collection: <Doc = FieldMap>(name: string) => new Selection<Doc>(this.access, { collection: name }),
   };
+
+  constructor() {
+    this.link.on('write-refused', refused => {
+      Logger.error('[101.2006]', refused);
+      const { code: reason, collections, count, status } = refused;
+      ErrorReporter.report({ code: '[101.2006]', reason, collections, count, status });
+    });
+  }
 
   async initialDatabase(account: string): Promise<void> {
     this.watches.end();
@@ -106,9 +115,8 @@ export class CloudDatabase implements CloudDatabaseApi {
 
   uploadDatabaseFromLocalToServer(collection: string, docs: object[]): Promise<true> {
     return this.inBatches(docs, (batch, doc) => {
-      const { _rev, _attachments, ...fields } = doc as FieldMap;
-      const key = String(fields['_id']).slice(collection.length + 1);
-      batch.set(this.getDocRef(collection, key), fields, { merge: true });
+      const key = String((doc as FieldMap)['_id']).slice(collection.length + 1);
+      batch.set(this.getDocRef(collection, key), doc, { merge: true });
     });
   }
 

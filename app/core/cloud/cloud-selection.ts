@@ -151,7 +151,10 @@ export class Batch implements CloudBatch {
 
   private write({ collection, key }: CloudReference, kind: CloudWrite['kind'], fields: object): Batch {
     // Taken as they are now: callers go on changing the records that they have handed in.
-    this.writes.push({ collection, key, kind, fields: toFields(fields) });
+    const { _rev, _attachments, ...taken } = toFields(fields);
+    // A part of a record says nothing about its files.
+    if (kind !== 'set') delete taken['_files'];
+    this.writes.push({ collection, key, kind, fields: taken });
     return this;
   }
 }
