@@ -1,4 +1,3 @@
-import { bootstrapApplication } from '@angular/platform-browser';
-import { FirstPageComponent } from './shell/first-page/first-page.component';
+import { startPages } from './shell/start-pages';
 
-bootstrapApplication(FirstPageComponent).catch(error => console.error(error));
+startPages();

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { type CanActivateFn, Router } from '@angular/router';
 import { LocalDatabase } from '../core/database';
-import type { StaffOrBranch } from './shop-state';
+import type { StaffOrBranch } from '../store';
 
 /**
  * The lock's answer: one way through to the page that was asked for, used up by going there. Without it the lock would

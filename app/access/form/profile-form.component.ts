@@ -18,7 +18,8 @@ import { hasSpecialCharacter } from '../../core/utils';
 import { ToastService } from '../../platform/alerts';
 import { I18nService, type TextGroup, textOf } from '../../platform/texts';
 import { AvatarUploader } from '../../widgets/avatar-uploader';
-import type { NewProfile, StaffOrBranch } from '../shop-state';
+import type { NewStaffOrBranch } from '../../services/people';
+import type { StaffOrBranch } from '../../store';
 
 addIcons({ personOutline, storefrontOutline });
 
@@ -26,6 +27,9 @@ const SETTLE = 300;
 const PAUSE = 500;
 /** Names of shops have blanks and parentheses; everything else of this kind has no place in one. */
 const FORBIDDEN = '!@#$%^&*_+-=[]{};\':|,.<>/?~\\"`';
+
+/** A record being edited, or the first values of a new one; the picture as an address. */
+export type ProfileData = Partial<StaffOrBranch> & { avatar?: unknown };
 
 /** Names a staff member or a branch and gives it a picture; what becomes of that is its host's matter. */
 @Component({
@@ -40,14 +44,14 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
   /** "user" for a staff member, anything else for a branch. */
   readonly type = input<string>();
   /** The record being edited, or the first values of a new one. */
-  readonly existData = input<Partial<StaffOrBranch>>();
+  readonly existData = input<ProfileData>();
   readonly title = input('profile.profile_form.title');
   readonly subtitle = input('profile.profile_form.subtitle');
   readonly label = input('profile.profile_form.name');
   readonly icon = input('person-outline');
   readonly submitText = input('profile.profile_form.button.submit');
 
-  readonly onNext = output<NewProfile>();
+  readonly onNext = output<NewStaffOrBranch>();
   readonly onBack = output<true>();
   readonly onPin = output<{ userId: string }>();
 
@@ -85,6 +89,7 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
   }
 
   async onSubmit(): Promise<void> {
+    this.toast.dismiss();
     const { name } = this.form.controls;
     if (this.form.invalid || !name.value.trim()) {
       this.form.markAllAsTouched();
@@ -110,7 +115,7 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
     }
   }
 
-  prepareData(): NewProfile {
+  prepareData(): NewStaffOrBranch {
     const { name, mainBranch, avatar } = this.form.getRawValue();
     const record = { name: name.trim(), avatar: avatar ?? '' };
     return this.type() === 'user' ? { mainBranch, role: this.existData()?.role ?? '', ...record } : record;

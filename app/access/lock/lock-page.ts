@@ -1,6 +1,7 @@
 import { Component, type ElementRef, type OnDestroy, inject, signal, viewChild } from '@angular/core';
 import { FormBuilder, Validators } from '@angular/forms';
 import { NavController } from '@ionic/angular';
+import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { ToastService } from '../../platform/alerts';
@@ -8,8 +9,8 @@ import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
+import { ShopActions } from '../../store';
 import { AccountExit } from '../account-exit';
-import { ShopState } from '../shop-state';
 
 const FOCUS_DELAY = 300;
 
@@ -27,7 +28,7 @@ export class LockPage implements OnDestroy {
   private readonly auth = inject(AuthServices);
   private readonly app = inject(AppServices);
   private readonly exit = inject(AccountExit);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject(Store);
   private readonly sidebar = inject(SidebarService);
   private readonly navigation = inject(NavController);
   private readonly toast = inject(ToastService);
@@ -49,11 +50,11 @@ export class LockPage implements OnDestroy {
   }
 
   ionViewDidLeave(): void {
-    this.shop.setUnlockProfileMethod(null);
+    this.store.dispatch(ShopActions.setUnlockProfileMethod({ whenUnlockProfileCompleted: null }));
   }
 
   ngOnDestroy(): void {
-    this.shop.setUnlockProfileMethod(null);
+    this.store.dispatch(ShopActions.setUnlockProfileMethod({ whenUnlockProfileCompleted: null }));
   }
 
   clearLocalUserAndBranchToReset(): Promise<void> {
@@ -63,9 +64,10 @@ export class LockPage implements OnDestroy {
   async onSubmit(): Promise<void> {
     if (this.isLoading()) return;
     this.isLoading.set(true);
+    this.toast.dismiss();
     try {
       if (await this.invalidPassword()) await this.toast.danger(await this.i18n.getText('lock.invalid_form.invalid'));
-      else this.shop.unlockProfile();
+      else this.store.dispatch(ShopActions.unlockProfile());
     } finally {
       this.isLoading.set(false);
     }

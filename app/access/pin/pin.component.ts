@@ -5,7 +5,7 @@ import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { AuthServices } from '../../platform/auth';
 import { ShopServices } from '../../services/people';
-import type { StaffOrBranch } from '../shop-state';
+import type { StaffOrBranch } from '../../store';
 import { demoPin } from './demo-pin';
 import { hashPin, isPlainPin, verifyPin } from './pin-hash';
 import { digitOfKey } from './pin-keys';

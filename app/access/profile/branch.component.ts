@@ -12,7 +12,9 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { addIcons } from 'ionicons';
 import { addOutline, pencil, personCircle, storefrontOutline } from 'ionicons/icons';
-import { Subject, debounceTime, filter, merge } from 'rxjs';
+import { Actions, ofType } from '@ngrx/effects';
+import { Store } from '@ngrx/store';
+import { Subject, debounceTime, filter, firstValueFrom } from 'rxjs';
 import { PictureCache } from '../../core/attachments';
 import { CacheStore, LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
@@ -20,10 +22,18 @@ import { ToastService } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService, type TextGroup, textOf } from '../../platform/texts';
-import { ContactServices } from '../../services/people';
+import { ContactServices, type NewStaffOrBranch } from '../../services/people';
+import {
+  ShopActions,
+  type StaffOrBranch,
+  requestFailed,
+  selectBranches,
+  selectShopReady,
+  selectTmpProfile,
+  selectUsers,
+} from '../../store';
 import { PinComponent } from '../pin/pin.component';
 import { hashPin } from '../pin/pin-hash';
-import { type NewProfile, ShopState, type StaffOrBranch } from '../shop-state';
 import { MAIN_BRANCH, MAX_BRANCHES, MAX_USERS, inDisplayOrder, isLeader } from './profiles';
 
 const crown =
@@ -63,8 +73,8 @@ export class BranchComponent implements AfterViewInit {
   readonly selectedBranch = signal<StaffOrBranch | undefined>(undefined);
   readonly shownBranch = signal(false);
   readonly isLoading = signal(false);
-  readonly createUserData = signal<Partial<NewProfile>>({});
-  readonly createBranchData = signal<Partial<NewProfile>>({});
+  readonly createUserData = signal<Partial<NewStaffOrBranch>>({});
+  readonly createBranchData = signal<Partial<NewStaffOrBranch>>({});
   readonly avatarURLs = signal<Record<string, string>>({});
   readonly createPinTitle = signal('');
   readonly managesStaff = computed(() => this.editable() !== this.staffToggled());
@@ -80,7 +90,8 @@ export class BranchComponent implements AfterViewInit {
 
   private readonly staffToggled = signal(false);
   private readonly branchToggled = signal(false);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject(Store);
+  private readonly actions = inject(Actions);
   private readonly db = inject(LocalDatabase);
   private readonly auth = inject(AuthServices);
   private readonly contacts = inject(ContactServices);
@@ -93,18 +104,25 @@ export class BranchComponent implements AfterViewInit {
 
   ngAfterViewInit(): void {
     void this.restorePick();
-    const ready = this.shop.shopReady.pipe(filter(isReady => isReady));
+    const ready = this.store.select(selectShopReady).pipe(filter(isReady => isReady));
     ready.pipe(takeUntilDestroyed(this.destroyed)).subscribe(() => this.reload());
-    merge(this.shop.createdUser, this.shop.updatedUser)
-      .pipe(takeUntilDestroyed(this.destroyed))
+    this.actions
+      .pipe(ofType(ShopActions.createdUser, ShopActions.updatedUser), takeUntilDestroyed(this.destroyed))
       .subscribe(() => {
         this.reload();
         void this.say('success', 'successfully');
       });
-    this.shop.branches
+    this.actions
+      .pipe(ofType(requestFailed), takeUntilDestroyed(this.destroyed))
+      .subscribe(({ request }) => this.onRequestFailed(request));
+    this.store
+      .select(selectBranches)
       .pipe(takeUntilDestroyed(this.destroyed))
       .subscribe(branches => this.replace(this.branches, branches ?? []));
-    this.shop.users.pipe(takeUntilDestroyed(this.destroyed)).subscribe(users => this.replace(this.users, users));
+    this.store
+      .select(selectUsers)
+      .pipe(takeUntilDestroyed(this.destroyed))
+      .subscribe(users => this.replace(this.users, users));
     this.avatarsWanted
       .pipe(debounceTime(300), takeUntilDestroyed(this.destroyed))
       .subscribe(() => void this.loadAvatars());
@@ -119,13 +137,13 @@ export class BranchComponent implements AfterViewInit {
     if (this.isLoading() || this.managesBranches()) return;
     if (this.managesStaff()) {
       this.onSubmit.emit({ user, submitType: 'manage' });
-      return this.shop.resetTmpProfile();
+      return this.store.dispatch(ShopActions.resetTmpProfile());
     }
     const picked = this.selectedUser()?._id === user._id ? undefined : user;
     this.selectedUser.set(picked);
     this.selectedBranch.set(undefined);
     this.shownBranch.set(!!picked);
-    this.shop.setTmpUser(picked ?? null);
+    this.store.dispatch(ShopActions.setTmpUser({ user: picked ?? null }));
     if (picked && !this.branches().length) this.goOn();
   }
 
@@ -134,7 +152,7 @@ export class BranchComponent implements AfterViewInit {
     if (this.managesBranches()) return this.onSubmit.emit({ branch, submitType: 'manage' });
     const picked = this.selectedBranch()?._id === branch._id ? undefined : branch;
     this.selectedBranch.set(picked);
-    this.shop.setTmpBranch(picked ?? null);
+    this.store.dispatch(ShopActions.setTmpBranch({ branch: picked ?? null }));
     if (picked) this.goOn();
   }
 
@@ -153,14 +171,14 @@ export class BranchComponent implements AfterViewInit {
       }
     }
     this.onSubmit.emit({ submitType: 'addProfile' });
-    this.shop.resetTmpProfile();
+    this.store.dispatch(ShopActions.resetTmpProfile());
   }
 
   async onClickAddBranch(): Promise<void> {
     if (this.auth.user?.isAnonymous) return this.say('danger', 'new_branch');
     if (!this.mayAddBranch()) return this.say('danger', 'max_branch', { max: MAX_BRANCHES });
     this.onSubmit.emit({ submitType: 'addBranch' });
-    this.shop.resetTmpProfile();
+    this.store.dispatch(ShopActions.resetTmpProfile());
   }
 
   async toggleStaffMode(): Promise<void> {
@@ -186,7 +204,7 @@ export class BranchComponent implements AfterViewInit {
 
   onPinNext(): void {
     const [user, branch] = [this.selectedUser(), this.selectedBranch()];
-    this.shop.resetTmpProfile();
+    this.store.dispatch(ShopActions.resetTmpProfile());
     this.onSubmit.emit({ user, branch });
   }
 
@@ -200,7 +218,7 @@ export class BranchComponent implements AfterViewInit {
     this.onSubmit.emit({ user: this.selectedUser(), branch: this.selectedBranch(), submitType: 'newpin' });
   }
 
-  async onProfileNext(data: NewProfile): Promise<void> {
+  async onProfileNext(data: NewStaffOrBranch): Promise<void> {
     this.createUserData.set({ ...data });
     this.createPinTitle.set((await this.i18n.getText('profile.create_pin.title')) + data.name);
     this.setState('createPin');
@@ -228,7 +246,7 @@ export class BranchComponent implements AfterViewInit {
     await this.create(async () => ({ ...newUser, pin: await hashPin(pin) }), 'user');
   }
 
-  async onBranchNext({ name, avatar }: NewProfile): Promise<void> {
+  async onBranchNext({ name, avatar }: NewStaffOrBranch): Promise<void> {
     if (!name) return Logger.warn('branch without a name');
     await this.create(() => Promise.resolve({ name, avatar }), 'branch');
   }
@@ -238,7 +256,7 @@ export class BranchComponent implements AfterViewInit {
     this.setState('profile');
   }
 
-  private async create(build: () => Promise<NewProfile>, contactType: 'user' | 'branch'): Promise<void> {
+  private async create(build: () => Promise<NewStaffOrBranch>, contactType: 'user' | 'branch'): Promise<void> {
     this.spinner.show();
     try {
       const record = await build();
@@ -247,7 +265,7 @@ export class BranchComponent implements AfterViewInit {
       await CacheStore.clearCacheDataByStartkey('contact_name_index');
       await CacheStore.clearCacheDataByStartkey('find_contacts');
       // What comes of it is told by the answer, after the record has been written.
-      this.shop.createUser(record, contactType);
+      this.store.dispatch(ShopActions.createUser({ newUser: record, contactType }));
       await new Promise(done => setTimeout(done, SPINNER_PAUSE));
     } finally {
       this.spinner.hide();
@@ -263,9 +281,9 @@ export class BranchComponent implements AfterViewInit {
 
   /** Goes on where the page for a new PIN left off. */
   private async restorePick(): Promise<void> {
-    const { user, branch } = await this.shop.tentativePick();
+    const { user, branch } = await firstValueFrom(this.store.select(selectTmpProfile));
     if (!user?._id || !branch?._id) return;
-    this.shop.resetTmpProfile();
+    this.store.dispatch(ShopActions.resetTmpProfile());
     if (!user.pin) return;
     this.selectedUser.set(user);
     this.selectedBranch.set(branch);
@@ -279,9 +297,17 @@ export class BranchComponent implements AfterViewInit {
     return rows.some(({ doc }) => doc?.contactType === 'user' && isLeader(doc));
   }
 
+  private onRequestFailed(request: string): void {
+    const { createUser, requestBranches, requestUsers } = ShopActions;
+    if (![createUser.type, requestBranches.type, requestUsers.type].some(type => type === request)) return;
+    this.isLoading.set(false);
+    void this.say('danger', 'unknown');
+  }
+
   private reload(): void {
     this.isLoading.set(true);
-    this.shop.requestProfiles();
+    this.store.dispatch(ShopActions.requestUsers());
+    this.store.dispatch(ShopActions.requestBranches());
   }
 
   private replace(list: typeof this.users, records: readonly StaffOrBranch[]): void {

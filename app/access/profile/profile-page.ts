@@ -1,15 +1,16 @@
 import { type AfterViewInit, Component, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
 import { NavController } from '@ionic/angular';
+import { Store } from '@ngrx/store';
 import { Logger } from '../../core/logger';
 import { AlertServices, ToastService } from '../../platform/alerts';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService, type TextGroup, textOf } from '../../platform/texts';
+import { ShopActions } from '../../store';
 import { AccountExit } from '../account-exit';
 import { LockPass } from '../lock-pass';
-import { ShopState } from '../shop-state';
 import { BranchComponent, type ProfileOutcome } from './branch.component';
 import { MAIN_BRANCH, isLeader } from './profiles';
 
@@ -28,7 +29,7 @@ export class ProfilePage implements AfterViewInit {
   private readonly i18n = inject(I18nService);
   private readonly spinner = inject(SpinnerService);
   private readonly sidebar = inject(SidebarService);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject(Store);
   private readonly pass = inject(LockPass);
   private readonly exit = inject(AccountExit);
   private readonly chooser = viewChild(BranchComponent);
@@ -101,7 +102,7 @@ export class ProfilePage implements AfterViewInit {
       await new Promise(done => setTimeout(done, 1000));
       const place = branch ?? { _id: MAIN_BRANCH };
       this.app.setUserAndBranch(user, place);
-      this.shop.setCurrentUserAndBranch(user ?? null, place);
+      this.store.dispatch(ShopActions.setCurrentUserAndBranch({ user: user ?? null, branch: place }));
       await this.open('/pos');
       this.isLoading.set(false);
       await new Promise(done => setTimeout(done, 500));
@@ -112,10 +113,11 @@ export class ProfilePage implements AfterViewInit {
 
   private async openThroughLock(target: UrlTree): Promise<void> {
     if (!(await this.open('/lock'))) return this.isLoading.set(false);
-    this.shop.setUnlockProfileMethod(() => {
+    const whenUnlockProfileCompleted = () => {
       this.pass.issue(this.router.serializeUrl(target));
       void this.open(target);
-    });
+    };
+    this.store.dispatch(ShopActions.setUnlockProfileMethod({ whenUnlockProfileCompleted }));
   }
 
   private open(target: string | UrlTree): Promise<boolean> {

@@ -1,4 +1,4 @@
-import type { StaffOrBranch } from '../shop-state';
+import type { StaffOrBranch } from '../../store';
 
 export const MAIN_BRANCH = 'contacts:profile';
 export const MAX_USERS = 5;

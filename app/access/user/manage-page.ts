@@ -2,15 +2,17 @@ import { Component, DestroyRef, type OnInit, computed, inject, signal } from '@a
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { NavController } from '@ionic/angular';
+import { Actions, ofType } from '@ngrx/effects';
+import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { PictureCache } from '../../core/attachments';
 import { Logger } from '../../core/logger';
 import { ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
-import { ContactServices } from '../../services/people';
+import { ContactServices, type NewStaffOrBranch } from '../../services/people';
+import { ShopActions, type StaffOrBranch, requestFailed } from '../../store';
 import { LockPass } from '../lock-pass';
 import { MAIN_BRANCH } from '../profile/profiles';
-import { type NewProfile, ShopState, type StaffOrBranch } from '../shop-state';
 
 /** Changes the name and the picture of a staff member or a branch. */
 @Component({
@@ -51,26 +53,32 @@ export class ManagePage implements OnInit {
   private readonly router = inject(Router);
   private readonly navigation = inject(NavController);
   private readonly contacts = inject(ContactServices);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject(Store);
+  private readonly actions = inject(Actions);
   private readonly pass = inject(LockPass);
   private readonly i18n = inject(I18nService);
   private readonly toast = inject(ToastService);
   private readonly destroyed = inject(DestroyRef);
 
   async ngOnInit(): Promise<void> {
-    this.shop.updatedUser.pipe(takeUntilDestroyed(this.destroyed)).subscribe(() => void this.finish());
+    this.actions
+      .pipe(ofType(ShopActions.updatedUser), takeUntilDestroyed(this.destroyed))
+      .subscribe(() => void this.finish());
+    this.actions
+      .pipe(ofType(requestFailed), takeUntilDestroyed(this.destroyed))
+      .subscribe(({ request }) => request === ShopActions.updateUser.type && void this.sayUnknown());
     const contact = await firstValueFrom(this.contacts.getContact(this.contactId), { defaultValue: false as const });
     if (contact) return this.contact.set(contact as unknown as StaffOrBranch);
     Logger.warn('contact to manage not read');
-    await this.toast.danger(await this.i18n.getText('profile.invalid.unknown'));
+    await this.sayUnknown();
     await this.back();
   }
 
-  onProfileFormNext(record: NewProfile): void {
-    const avatar = record.avatar ?? '';
+  onProfileFormNext(record: NewStaffOrBranch): void {
+    const avatar = typeof record.avatar === 'string' ? record.avatar : '';
     if (avatar.startsWith('data:image')) PictureCache.ContactAvatars[this.contactId] = avatar;
     else if (!avatar) PictureCache.ClearContactAvatar(this.contactId);
-    this.shop.updateUser(this.contactId, record);
+    this.store.dispatch(ShopActions.updateUser({ _id: this.contactId, user: record }));
   }
 
   /** This page has passed the lock; the way to the PIN goes on from here. */
@@ -82,6 +90,10 @@ export class ManagePage implements OnInit {
 
   async back(): Promise<void> {
     await this.navigation.navigateRoot('/profile', { replaceUrl: true });
+  }
+
+  private async sayUnknown(): Promise<void> {
+    await this.toast.danger(await this.i18n.getText('profile.invalid.unknown'));
   }
 
   private async finish(): Promise<void> {

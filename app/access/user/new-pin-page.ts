@@ -1,15 +1,16 @@
 import { Component, type OnInit, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { NavController } from '@ionic/angular';
+import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { ToastService } from '../../platform/alerts';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { ContactServices, ShopServices } from '../../services/people';
+import { ShopActions, type StaffOrBranch } from '../../store';
 import { PinComponent } from '../pin/pin.component';
 import { hashPin } from '../pin/pin-hash';
-import { ShopState, type StaffOrBranch } from '../shop-state';
 
 const PAUSE = 1000;
 
@@ -40,7 +41,7 @@ export class NewPinPage implements OnInit {
   private readonly navigation = inject(NavController);
   private readonly contacts = inject(ContactServices);
   private readonly shopServices = inject(ShopServices);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject(Store);
   private readonly i18n = inject(I18nService);
   private readonly toast = inject(ToastService);
   private readonly spinner = inject(SpinnerService);
@@ -70,7 +71,7 @@ export class NewPinPage implements OnInit {
       // Whoever believes in a PIN that was not stored stands before a locked profile tomorrow.
       if (!(await firstValueFrom(this.shopServices.updatePin(this.userId, stored), { defaultValue: false })))
         return await this.sayUnknown();
-      this.shop.setTmpUser({ ...user, pin: stored });
+      this.store.dispatch(ShopActions.setTmpUser({ user: { ...user, pin: stored } }));
       await new Promise(done => setTimeout(done, PAUSE));
       await this.back();
     } catch (error) {

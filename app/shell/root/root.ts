@@ -9,9 +9,9 @@ import {
   viewChild,
 } from '@angular/core';
 import { NavController, Platform } from '@ionic/angular';
+import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import type { MainWindowInit, SubWindowInit, SubWindowOptions } from '../../../contracts/channels';
-import { ShopState, type StaffOrBranch } from '../../access/shop-state';
 import { DeviceInfo } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
@@ -27,6 +27,7 @@ import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { withinTime } from '../../platform/waiting';
 import { ShopServices } from '../../services/people';
+import { ShopActions, type StaffOrBranch } from '../../store';
 import { Sidebar } from '../sidebar';
 import { AuthUIService } from '../sign-in';
 import { AccountStart } from './account-start';
@@ -67,7 +68,7 @@ export class Root implements OnInit, OnDestroy {
   private readonly platform = inject(Platform);
   private readonly preloader = inject(PreloaderService);
   private readonly sidebar = inject(SidebarService);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject(Store);
   private readonly shopServices = inject(ShopServices);
   private readonly language = inject(LanguageStart);
   private readonly network = inject(NetworkStage);
@@ -171,10 +172,12 @@ export class Root implements OnInit, OnDestroy {
     }
     if (options.staff) {
       this.app.setUserAndBranch(user as StaffUser, branch as Branch);
-      this.shop.setCurrentUserAndBranch(user as StaffOrBranch, branch as StaffOrBranch);
+      this.store.dispatch(
+        ShopActions.setCurrentUserAndBranch({ user: user as StaffOrBranch, branch: branch as StaffOrBranch }),
+      );
     }
     if (options.sidebar) this.menus.initial(['contactSelector']);
-    this.shop.shopIsReady();
+    this.store.dispatch(ShopActions.shopReady());
   }
 
   initialAuth() {
@@ -289,14 +292,14 @@ export class Root implements OnInit, OnDestroy {
 
   /** The database is up to date: to the sale screen, or first to the question who works here. */
   private async handOver(): Promise<void> {
-    this.shop.requestProfile();
+    this.store.dispatch(ShopActions.requestProfile());
     const choice = await this.checkUserProfileToOpenBranchModal();
-    if (!choice || choice.branch['rememberStaff'] === false) {
+    if (!choice || (choice.branch as { rememberStaff?: boolean }).rememberStaff === false) {
       this.sidebar.hideSidebar(true);
       await this.navigation.navigateRoot('/profile', { replaceUrl: true });
     } else {
       this.app.setUserAndBranch(choice.user, choice.branch);
-      this.shop.setCurrentUserAndBranch(choice.user, choice.branch);
+      this.store.dispatch(ShopActions.setCurrentUserAndBranch(choice));
       await this.navigation.navigateRoot('/pos', { replaceUrl: true });
       this.sidebar.hideSidebar(false);
       this.admin.install();
@@ -310,12 +313,12 @@ export class Root implements OnInit, OnDestroy {
   }
 
   getCurrentUser(): Promise<StaffOrBranch | undefined> {
-    this.shop.requestUser();
+    this.store.dispatch(ShopActions.requestUser());
     return this.readChoice('staff member', firstValueFrom(this.shopServices.getCurrentUser()));
   }
 
   getCurrentBranch(): Promise<StaffOrBranch | undefined> {
-    this.shop.requestBranch();
+    this.store.dispatch(ShopActions.requestBranch());
     return this.readChoice('branch', firstValueFrom(this.shopServices.getCurrentBranch()));
   }
 
@@ -332,7 +335,7 @@ export class Root implements OnInit, OnDestroy {
       this.updates.initialAppUpdater();
     }
     this.firstReady = false;
-    this.shop.shopIsReady();
+    this.store.dispatch(ShopActions.shopReady());
     setTimeout(() => this.preloader.dismiss(), 300);
     this.updates.checkOnce();
   }

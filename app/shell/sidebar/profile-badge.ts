@@ -1,10 +1,10 @@
 import { Component, DestroyRef, type OnInit, inject, output, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
+import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { personCircle, storefrontOutline } from 'ionicons/icons';
 import { AccountExit } from '../../access/account-exit';
-import { ShopState, type StaffOrBranch } from '../../access/shop-state';
 import { Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
@@ -13,6 +13,7 @@ import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService, type TextGroup, textOf } from '../../platform/texts';
 import { ShopServices } from '../../services/people';
+import { ShopActions, type StaffOrBranch, selectCurrentBranch, selectCurrentUser } from '../../store';
 import { NotificationServices } from '../../services/notifications';
 
 addIcons({ personCircle, storefrontOutline });
@@ -44,7 +45,7 @@ export class ProfileBadge implements OnInit {
   private readonly alerts = inject(AlertServices);
   private readonly i18n = inject(I18nService);
   private readonly router = inject(Router);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject(Store);
   private readonly shopServices = inject(ShopServices);
   private readonly notifications = inject(NotificationServices);
   private readonly exit = inject(AccountExit);
@@ -54,10 +55,12 @@ export class ProfileBadge implements OnInit {
   private texts: TextGroup | undefined;
 
   ngOnInit(): void {
-    this.shop.currentBranch
+    this.store
+      .select(selectCurrentBranch)
       .pipe(takeUntilDestroyed(this.destroyed))
       .subscribe(branch => void this.show(this.branch, branch, () => this.onNotFoundBranch.emit({})));
-    this.shop.currentUser
+    this.store
+      .select(selectCurrentUser)
       .pipe(takeUntilDestroyed(this.destroyed))
       .subscribe(user => void this.show(this.user, user, () => this.onNotFoundUser.emit({})));
   }
@@ -86,7 +89,7 @@ export class ProfileBadge implements OnInit {
     this.spinner.show();
     try {
       await this.exit.forgetStaff();
-      this.shop.setCurrentUserAndBranch(null, null);
+      this.store.dispatch(ShopActions.setCurrentUserAndBranch({ user: null, branch: null }));
       this.notifications.resetNumNotification();
       await new Promise(done => setTimeout(done, 500));
       await this.router.navigateByUrl('/profile', { replaceUrl: true });

@@ -12,10 +12,10 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Title } from '@angular/platform-browser';
 import { Router } from '@angular/router';
+import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { barChart, cart, grid, medkit, notifications, pricetags, receipt, server, settings } from 'ionicons/icons';
 import { debounceTime } from 'rxjs';
-import { ShopState } from '../../access/shop-state';
 import { LocalDatabase } from '../../core/database';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
@@ -23,6 +23,7 @@ import { AppServices, DesktopBridge } from '../../platform/host';
 import { type SidebarMarking, SidebarService } from '../../platform/sidebar';
 import { I18nService, textOf } from '../../platform/texts';
 import { NotificationServices } from '../../services/notifications';
+import { selectCurrentBranch } from '../../store';
 import { AuthUIService } from '../sign-in';
 import { ENTRIES, type SidebarEntry, badgeText, entryOfAddress, navigatorSlugList } from './entries';
 import { ProfileBadge } from './profile-badge';
@@ -70,7 +71,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
   private readonly alerts = inject(AlertServices);
   private readonly i18n = inject(I18nService);
   private readonly router = inject(Router);
-  private readonly shop = inject(ShopState);
+  private readonly store = inject<Store<{ receipt?: { numTodayReceipts?: number } }>>(Store);
   private readonly db = inject(LocalDatabase);
   private readonly notifications = inject(NotificationServices);
   private readonly sidebar = inject(SidebarService);
@@ -83,12 +84,18 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
 
   ngAfterViewInit(): void {
     this.sidebar.setComponent(this);
-    this.shop.numTodayReceipts.pipe(this.until()).subscribe(count => this.numTodayReceipts.set(count ?? 0));
-    this.shop.currentBranch.pipe(debounceTime(500), this.until()).subscribe(branch => {
-      if (!branch?._id) return this.unwatch();
-      this.watchTodayReceipts();
-      this.watchNotifications();
-    });
+    this.store
+      .select(({ receipt }) => receipt?.numTodayReceipts ?? 0)
+      .pipe(this.until())
+      .subscribe(count => this.numTodayReceipts.set(count));
+    this.store
+      .select(selectCurrentBranch)
+      .pipe(debounceTime(500), this.until())
+      .subscribe(branch => {
+        if (!branch?._id) return this.unwatch();
+        this.watchTodayReceipts();
+        this.watchNotifications();
+      });
     this.notifications
       .watch()
       .pipe(debounceTime(1000), this.until())
@@ -181,7 +188,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
     const branchId = this.app.branch?._id;
     if (this.isWatchTodayReceipts || !uid || !branchId) return;
     this.isWatchTodayReceipts = true;
-    this.shop.watchTodayReceipts(uid, branchId);
+    this.store.dispatch({ type: '[Receipt API] watchTodayReceipts', uid, branchId });
   }
 
   watchNotifications(): void {
@@ -193,7 +200,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
 
   unwatch(): void {
     this.notifications.unwatchNotifications().subscribe();
-    this.shop.unwatchTodayReceipts();
+    this.store.dispatch({ type: '[Receipt API] unwatchTodayReceipts' });
     this.isWatchNotifications = this.isWatchTodayReceipts = false;
   }
 

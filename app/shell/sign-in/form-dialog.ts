@@ -27,6 +27,7 @@ export abstract class FormDialog implements OnDestroy {
   /** Shows the messages under the fields and says why nothing is sent. */
   protected async refuse(form: FormGroup, texts: string): Promise<void> {
     form.markAllAsTouched();
+    this.toast.dismiss();
     const group = await this.i18n.getGroup(texts);
     await this.toast.danger(textOf(group, 'fail') || 'โปรดตรวจสอบข้อมูลให้ถูกต้อง');
   }

@@ -7,7 +7,12 @@ import { ModalService } from '../../platform/dialogs';
 addIcons({ checkmarkOutline });
 
 /** Tells a user of the demo account what a registered one adds. */
-@Component({ selector: 'sv-guest-modal', standalone: false, templateUrl: './guest-modal.html' })
+@Component({
+  selector: 'sv-guest-modal',
+  standalone: false,
+  templateUrl: './guest-modal.html',
+  styleUrl: './guest-modal.css',
+})
 export class GuestModal {
   private readonly dialogs = inject(ModalService);
 

@@ -1,0 +1,25 @@
+import { platformBrowser } from '@angular/platform-browser';
+import { Logger } from '../core/logger';
+import { BuildSettings } from '../platform/build-settings';
+import { AppModule } from './app.module';
+import { startErrorReports } from './error-reports';
+
+/** Starts the pages of this window. */
+export function startPages(): void {
+  keepFunctionKeys();
+  if (BuildSettings.production) startErrorReports(`${BuildSettings.appSlug}@1.0.0`);
+  platformBrowser()
+    .bootstrapModule(AppModule)
+    .catch((error: unknown) => Logger.error('pages not started', error));
+}
+
+/** All function keys belong to the program from the first moment: F5 opens something here and reloads nothing. */
+function keepFunctionKeys(): void {
+  window.addEventListener(
+    'keydown',
+    event => {
+      if (/^F\d{1,2}$/.test(event.key)) event.preventDefault();
+    },
+    { capture: true },
+  );
+}
