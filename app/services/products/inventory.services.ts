@@ -47,6 +47,7 @@ export class InventoryServices {
   private readonly histories = inject(ItemHistories);
   readonly addItemHistory = this.histories.addItemHistory.bind(this.histories);
   readonly getItemHistoriesByOnline = this.histories.getItemHistoriesByOnline.bind(this.histories);
+  readonly updateSumInStockByItemHistories = this.histories.updateSumInStockByItemHistories.bind(this.histories);
   readonly loadItemHistoriesChunked = this.histories.loadItemHistoriesChunked.bind(this.histories);
 
   private readonly imports = inject(ItemImport);

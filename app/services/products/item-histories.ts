@@ -4,8 +4,20 @@ import { MAIN_BRANCH } from '../../../contracts/rules';
 import { CloudDatabase, type CloudSnapshot } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { readDate } from '../../core/utils';
+import { AuthServices } from '../../platform/auth';
+import { RestClient } from '../../platform/cloud';
 import { AppServices } from '../../platform/host';
-import { addDays, FinishedWindows, ITEM_HISTORIES, newCloudRecord, readWindow, report, timeStamp } from '../shared';
+import {
+  addDays,
+  FinishedWindows,
+  hasShopToken,
+  ITEM_HISTORIES,
+  newCloudRecord,
+  readWindow,
+  report,
+  reported,
+  timeStamp,
+} from '../shared';
 import { itemHistory } from './histories';
 import type { HistoryInput, ItemHistory } from './records';
 
@@ -29,6 +41,8 @@ export class ItemHistories {
   private readonly db = inject(LocalDatabase);
   private readonly cloud = inject(CloudDatabase);
   private readonly app = inject(AppServices);
+  private readonly auth = inject(AuthServices);
+  private readonly rest = inject(RestClient);
   private readonly finished = new FinishedWindows<CloudSnapshot<ItemHistory>>(() => this.db.userUID);
 
   /** Builds the record; the caller stores it. */
@@ -59,6 +73,25 @@ export class ItemHistories {
       report('[113.014]', error, { itemId, branchId });
       return [];
     }
+  }
+
+  /** Has the server mark the sales of one branch that it has settled. False when there is nothing to mark. */
+  async updateSumInStockByItemHistories(
+    histories: readonly ItemHistory[],
+    _unused?: unknown,
+    atMost = Infinity,
+    isForced = false,
+  ): Promise<{ ok: true } | false> {
+    const branchId = histories[0]?.branch.branchId;
+    const itemHistoryIds = histories
+      .filter(({ branch, version, verifiedAt }) => branch.branchId === branchId && version === 3 && !verifiedAt)
+      .slice(0, atMost)
+      .map(({ _id }) => _id);
+    if (!branchId || !itemHistoryIds.length || !(await hasShopToken(this.auth, isForced))) return false;
+    const sent = this.rest.post('inventory/history', { branchId, itemHistoryIds }, { behindOutbox: true });
+    const answer = await reported('[111.003]', { branchId }, sent);
+    if (!answer.ok) throw answer;
+    return answer;
   }
 
   async loadItemHistoriesChunked(

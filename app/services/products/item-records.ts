@@ -37,7 +37,7 @@ export class ItemRecords {
       _id,
       keywords: keywordsOf(data.name, barcodes),
     };
-    const named = unit.name ? ` (${unit.name}/฿${data.defaultPrice})` : '';
+    const named = unit.name ? ` (${unit.name}/฿${data.defaultPrice ?? 0})` : '';
     const history = this.histories.entry({
       item: record,
       title: 'เพิ่มสินค้าใหม่เข้าระบบ',

@@ -40,7 +40,7 @@ export class ItemUnits {
               item,
               unit,
               title: 'เพิ่มหน่วยนับใหม่',
-              remark: `หน่วยนับ ${data.name}(ขนาดบรรจุ ${data.contains}/฿${data.pricePerUnit})`,
+              remark: `หน่วยนับ ${data.name}(ขนาดบรรจุ ${data.contains}/฿${data.pricePerUnit ?? 0})`,
               historyType: 'unit:create',
             }),
           ],

@@ -1,7 +1,6 @@
 import type { CloudWrite, FieldMap } from '../../../contracts/cloud';
 
 export const ITEMS = 'items';
-export const ITEM_PRICES = 'item_prices';
 export const ITEM_HISTORIES = 'item_histories';
 export const INVENTORY_STOCKS = 'inventory_stocks';
 export const CATEGORIES = 'categories';

@@ -21,67 +21,14 @@ import {
   type MovementInput,
 } from '../movements';
 import { historyWrite, InventoryServices, type HistoryInput, type ImportedLot } from '../products';
-import { timeStamp } from '../shared';
+import { timeStamp, withFreshToken } from '../shared';
 import type { LotData } from './lots';
+import { RECORDS } from './operation-records';
 import { StockLots, type Lot, type LotChange } from './stock-lots';
 import { StockReads } from './stock-reads';
-import { StockSettlement, withFreshToken } from './stock-settlement';
+import { StockSettlement } from './stock-settlement';
 
 type Product = Pick<ItemRecord, '_id' | 'noticeExpireBeforeDays'>;
-
-/** What each operation is called in the product's history and on the stock card. */
-const RECORDS = {
-  add: {
-    historyType: 'stock:create',
-    title: 'เพิ่มสต๊อกสินค้า',
-    movement: MovementType.DIRECT_STOCK_IN,
-    remark: 'เพิ่มสต๊อกสินค้า',
-  },
-  edit: { historyType: 'stock:update', title: 'แก้ไขสต๊อกสินค้า' },
-  delete: {
-    historyType: 'stock:delete',
-    title: 'ลบสต๊อกสินค้า',
-    movement: MovementType.DIRECT_STOCK_OUT,
-    remark: 'ลบสต๊อกสินค้า',
-  },
-  remove: {
-    historyType: 'stock:delete',
-    title: 'ลบสต๊อกสินค้า',
-    movement: MovementType.REMOVE_STOCK,
-    remark: 'ลบสต๊อกสินค้า',
-  },
-  increase: {
-    historyType: 'stock:adjust_stock:increment',
-    title: 'ปรับสต๊อกสินค้า',
-    movement: MovementType.ADJUSTMENT_IN,
-    remark: 'ปรับเพิ่ม/ลดสต๊อก',
-  },
-  decrease: {
-    historyType: 'stock:adjust_stock:decrement',
-    title: 'ปรับสต๊อกสินค้า',
-    movement: MovementType.ADJUSTMENT_OUT,
-    remark: 'ปรับเพิ่ม/ลดสต๊อก',
-  },
-  transferOut: {
-    historyType: 'stock:transfer_stock_out',
-    title: 'ย้ายสต๊อกออก',
-    movement: MovementType.TRANSFER_OUT,
-    remark: 'ย้ายสต๊อกสินค้าออก',
-  },
-  transferIn: {
-    historyType: 'stock:transfer_stock_in',
-    title: 'ย้ายสต๊อกเข้า',
-    movement: MovementType.TRANSFER_IN,
-    remark: 'ย้ายสต๊อกสินค้าเข้า',
-  },
-  clear: {
-    historyType: 'stock:clear',
-    title: 'เคลียร์สต๊อกสินค้า',
-    movement: MovementType.REMOVE_NEGATIVE_STOCK,
-    remark: 'เคลียร์สต๊อกสินค้า',
-  },
-  unpack: { historyType: 'stock:negative_unpack', title: 'แกะ/รวมจากหน่วยนับอื่น' },
-} satisfies Record<string, { historyType: string; title: string; movement?: MovementType; remark?: string }>;
 
 interface Told extends Omit<HistoryInput, 'item' | 'unit' | 'title' | 'historyType'> {
   /** The goods that moved, negative when they left; nothing when none did. */
@@ -152,7 +99,7 @@ export class StockOperations {
         moved: { quantity: 0 - quantity, lot, branch },
       });
     });
-    this.refreshAlerts(item, unit, isAdjustment ? ownBranch : branch, { ...lot, expiredDate: undefined }, sum);
+    this.refreshAlerts(item, unit, isAdjustment ? ownBranch : branch, { ...lot, expiredDate: null }, sum);
   }
 
   async adjust(item: Product, unit: UnitRecord, branch: BranchLink, lot: StockLot, quantity: number): Promise<void> {
@@ -314,7 +261,7 @@ export class StockOperations {
     item: Product,
     unit: UnitRecord,
     branch: BranchLink,
-    lot: StockLot,
+    lot: object,
     sumInStock?: number | null,
   ): void {
     const { _id } = branch;

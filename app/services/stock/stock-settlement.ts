@@ -9,7 +9,7 @@ import { Logger } from '../../core/logger';
 import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
 import { DesktopBridge } from '../../platform/host';
-import { INVENTORY_STOCKS, report, statusOf } from '../shared';
+import { hasShopToken, INVENTORY_STOCKS, report, withFreshToken } from '../shared';
 import { isLeakedPendingLot } from './lots';
 import type { Lot } from './stock-lots';
 
@@ -27,7 +27,8 @@ export interface StockTakingDocument {
 export interface StockReportItem {
   _id?: string;
   unitName?: string;
-  stocks: StockLot[];
+  /** The lots that have changed. */
+  stocks: object[];
   sumInStock?: number | null | false;
 }
 
@@ -63,7 +64,7 @@ export class StockSettlement {
     atMost = Infinity,
     isForced = false,
   ): Promise<PendingStocksAnswer | false> {
-    if (!(await this.hasToken(isForced))) return false;
+    if (!(await hasShopToken(this.auth, isForced))) return false;
     const taken = lots.filter(lot => isOfBranch(lot, branchId)).slice(0, atMost);
     const leaked = this.getOldLeakedPendingStockIds(taken);
     if (leaked.length) void this.forceDeleteOldPendingStock(taken);
@@ -117,9 +118,7 @@ export class StockSettlement {
     actions?: string,
     isForced = false,
   ): Promise<{ ok: true } | false> {
-    if (!this.isShop) return false;
-    // Callers tell "no token" from "nothing to do for a demo account".
-    if (!(await this.hasToken(isForced))) return Promise.reject(false);
+    if (!(await hasShopToken(this.auth, isForced))) return false;
     const answer = await this.rest.post('inventory/stocks', { branchId, items, actions }, BEHIND_OUTBOX);
     if (!answer.ok) throw answer;
     return answer;
@@ -162,25 +161,6 @@ export class StockSettlement {
   async unwatchItemStocks(): Promise<null> {
     this.unwatched.next();
     return null;
-  }
-
-  /** Somebody is signed in, and not with the demo account, which never reaches the server's stock. */
-  private get isShop(): boolean {
-    return !!this.auth.user && !this.auth.user.isAnonymous;
-  }
-
-  private async hasToken(isForced: boolean): Promise<boolean> {
-    return this.isShop && !!(await this.auth.user?.getIdToken(isForced));
-  }
-}
-
-/** Does work that the server may refuse for an old token, with a fresh one if need be. */
-export async function withFreshToken<Result>(work: (isForced: boolean) => Promise<Result>): Promise<Result> {
-  try {
-    return await work(false);
-  } catch (error) {
-    if (statusOf(error) !== 403) throw error;
-    return work(true);
   }
 }
 
