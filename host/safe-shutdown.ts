@@ -30,7 +30,10 @@ export class SafeShutdown {
   ) {
     const { link } = parts.server;
     this.signOfLife = new SignOfLife({
-      ask: () => link.send(mainWindow.id, 'app-alive'),
+      ask: () => {
+        if (mainWindow.hasDialog) this.signOfLife.answered();
+        else link.send(mainWindow.id, 'app-alive');
+      },
       silent: () => void this.offerForcedQuit(),
       back: () => this.silence?.abort(),
     });

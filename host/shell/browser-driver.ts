@@ -13,6 +13,7 @@ export interface DriverOptions {
   port: number;
   /** Lets a developer's tools or a test lead the windows as well; 0 takes any free port. */
   debugPort?: string;
+  openExternal(address: string): void;
 }
 
 export interface BrowserPage {
@@ -39,10 +40,16 @@ export class BrowserDriver {
   private readonly claimed = new Set<Target>();
   private latest: CDPSession | undefined;
   private helper: ChildProcess | undefined;
+  private connected: Browser | undefined;
   private isClosed = false;
 
   constructor(private readonly options: DriverOptions) {
     prepareProfile(options.profile);
+  }
+
+  /** The browser's print dialog is open. */
+  get isPrinting(): boolean {
+    return !!this.connected?.targets().some(target => target.url().startsWith('chrome://print'));
   }
 
   /** One after the other: which window has come is told by its address. */
@@ -144,6 +151,7 @@ export class BrowserDriver {
       '--autoplay-policy=no-user-gesture-required',
     ]);
     const { browser } = running;
+    this.connected = browser;
     browser.on('targetcreated', target => void this.mindForeign(browser, target));
     void this.allowPasting(browser);
     return running;
@@ -181,20 +189,23 @@ export class BrowserDriver {
     ];
   }
 
-  /** Empty browser windows have no place here; the documents that pages open get room. */
+  /** Pages of others belong into the user's own browser, empty windows nowhere; what our pages open gets room. */
   private async mindForeign(browser: Browser, target: Target): Promise<void> {
-    if (target.type() !== 'page') return;
-    const isEmptyWindow = /^chrome:\/\/new-?tab/.test(target.url());
+    if (target.type() !== 'page' || target.url().startsWith('chrome://print')) return;
     await this.turn;
     if (this.claimed.has(target) || !browser.connected) return;
+    const isOthers = /^https?:/.test(target.url()) && new URL(target.url()).hostname !== PAGE_HOST;
+    if (isOthers) this.options.openExternal(target.url());
     try {
       const session = await target.createCDPSession();
-      if (isEmptyWindow) await session.send('Page.close');
-      else {
-        const page = { session, target, gone: Promise.resolve() };
-        await this.setBounds(page, centered(PAGE_OPENED, await this.displays()));
-        await session.detach();
+      if (isOthers || target.url().startsWith('chrome://new')) {
+        const { targetInfo } = await session.send('Target.getTargetInfo');
+        await session.send('Target.closeTarget', { targetId: targetInfo.targetId });
+        return;
       }
+      const page = { session, target, gone: Promise.resolve() };
+      await this.setBounds(page, centered(PAGE_OPENED, await this.displays()));
+      await session.detach();
     } catch {
       // It has closed already.
     }

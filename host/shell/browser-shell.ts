@@ -17,10 +17,10 @@ export class BrowserShell implements Shell {
   private readonly driver: BrowserDriver;
 
   constructor(
-    options: DriverOptions,
+    options: Omit<DriverOptions, 'openExternal'>,
     private readonly documents: DocumentHolder,
   ) {
-    this.driver = new BrowserDriver(options);
+    this.driver = new BrowserDriver({ ...options, openExternal });
   }
 
   open(address: string, listener: ShellWindowListener): ShellWindow {
@@ -53,12 +53,7 @@ export class BrowserShell implements Shell {
     });
   }
 
-  openExternal(address: string): void {
-    const [program, ...args] = OPENERS[process.platform] ?? ['xdg-open'];
-    const opener = spawn(program!, [...args, address], { stdio: 'ignore', detached: true });
-    opener.on('error', error => console.warn('The address could not be opened', error.message));
-    opener.unref();
-  }
+  openExternal = openExternal;
 
   close(): Promise<void> {
     return this.driver.close();
@@ -70,3 +65,11 @@ const OPENERS: Partial<Record<NodeJS.Platform, string[]>> = {
   // Not through the command line's own "start", which would read parts of the address as commands.
   win32: ['rundll32', 'url.dll,FileProtocolHandler'],
 };
+
+/** Hands an address to the user's own browser. */
+function openExternal(address: string): void {
+  const [program, ...args] = OPENERS[process.platform] ?? ['xdg-open'];
+  const opener = spawn(program!, [...args, address], { stdio: 'ignore', detached: true });
+  opener.on('error', error => console.warn('The address could not be opened', error.message));
+  opener.unref();
+}

@@ -8,9 +8,16 @@ const RETRY_PAUSE = 1_000;
 /** A navigation asks the page as well whether it may go: the question follows at once. */
 const NAVIGATION_ASKS_WITHIN = 1_000;
 
-// The browser asks whether a window may close only when its page objects, and only after the user has touched it:
-// the evaluation counts as a touch.
-const OBJECT_TO_CLOSING = 'addEventListener("beforeunload", event => event.preventDefault())';
+/**
+ * The browser asks whether a window may close only when its page objects, and only after the user has touched it:
+ * the evaluation counts as a touch. Its keys for new windows mean nothing here.
+ */
+const MANNERS = `
+  addEventListener('beforeunload', event => event.preventDefault());
+  addEventListener('keydown', event => {
+    if ((event.ctrlKey || event.metaKey) && /^[nt]$/i.test(event.key)) event.preventDefault();
+  });
+`;
 
 /** A window of the browser that asks its listener before it closes. */
 export class BrowserWindow implements ShellWindow {
@@ -18,6 +25,7 @@ export class BrowserWindow implements ShellWindow {
   private turn: Promise<unknown>;
   private navigationAt = 0;
   private isDestroyed = false;
+  private isAlerting = false;
 
   constructor(
     private readonly driver: BrowserDriver,
@@ -39,6 +47,10 @@ export class BrowserWindow implements ShellWindow {
       },
     );
     this.turn = this.opened;
+  }
+
+  hasDialog(): boolean {
+    return this.isAlerting || this.driver.isPrinting;
   }
 
   show(): Promise<void> {
@@ -133,21 +145,25 @@ export class BrowserWindow implements ShellWindow {
       if (frame.parentId) return;
       this.navigationAt = 0;
       if (frame.unreachableUrl) this.tryAgain();
-      else this.objectToClosing(session);
+      else this.teachManners(session);
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type !== 'beforeunload') return;
+      if (type !== 'beforeunload') {
+        this.isAlerting = true;
+        return;
+      }
       const accept = Date.now() - this.navigationAt < NAVIGATION_ASKS_WITHIN;
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => undefined);
       if (!accept) this.listener.closing();
     });
+    session.on('Page.javascriptDialogClosed', () => (this.isAlerting = false));
     session.on('Inspector.targetCrashed', () => this.tryAgain());
     await Promise.all([session.send('Page.enable'), session.send('Inspector.enable')]);
-    this.objectToClosing(session);
+    this.teachManners(session);
   }
 
-  private objectToClosing(session: BrowserPage['session']): void {
-    session.send('Runtime.evaluate', { expression: OBJECT_TO_CLOSING, userGesture: true }).catch(() => undefined);
+  private teachManners(session: BrowserPage['session']): void {
+    session.send('Runtime.evaluate', { expression: MANNERS, userGesture: true }).catch(() => undefined);
   }
 
   private tryAgain(): void {

@@ -6,6 +6,7 @@ type Settings = { [name: string]: Settings | unknown };
 /** A till is no place for the browser's own offers: saved passwords, filled forms, restored pages. */
 const WANTED: Settings = {
   credentials_enable_service: false,
+  bookmark_bar: { show_on_all_tabs: false },
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   profile: { password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },

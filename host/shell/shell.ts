@@ -34,6 +34,8 @@ export interface ShellWindowListener {
 
 /** One window on the screen. What is asked of a window that has gone does nothing. */
 export interface ShellWindow {
+  /** A dialog of the browser's own stands before the page, which is silent until the user has answered it. */
+  hasDialog(): boolean;
   show(): Promise<void>;
   hide(): Promise<void>;
   maximize(): Promise<void>;

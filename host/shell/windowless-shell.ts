@@ -12,6 +12,7 @@ export class WindowlessShell implements Shell {
   open(address: string, _listener: ShellWindowListener): ShellWindow {
     console.log(`Open this address in a browser, it works once:\n${this.origin}${address}`);
     return {
+      hasDialog: () => false,
       show: done,
       hide: done,
       maximize: done,

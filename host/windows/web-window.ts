@@ -53,6 +53,10 @@ export class WebWindow {
     return !!this.instance && this.desk.server.link.has(this.id);
   }
 
+  get hasDialog(): boolean {
+    return !!this.instance?.hasDialog();
+  }
+
   show(): void {
     void this.instance?.show();
   }

@@ -1,4 +1,7 @@
+import { get } from 'node:http';
+import { launch } from 'puppeteer-core';
 import { afterEach, describe, expect, it } from 'vitest';
+import { findBrowser } from '../../host/shell';
 import { Savanto } from '../support/savanto';
 import { until } from '../support/until';
 import { pressClose } from '../support/windows';
@@ -14,6 +17,22 @@ function start(...options: Parameters<typeof Savanto.start>): Savanto {
 afterEach(async () => {
   for (const savanto of running.splice(0)) await savanto.stop();
 });
+
+/** Reads an address as another program on this computer would. */
+function readAddress(address: string): Promise<string> {
+  const { host, port, pathname, search } = new URL(address);
+  return new Promise((done, failed) => {
+    const options = { host: '127.0.0.1', port, path: pathname + search, headers: { host } };
+    get(
+      options,
+      response =>
+        void response
+          .setEncoding('utf8')
+          .toArray()
+          .then(pieces => done(pieces.join(''))),
+    ).on('error', failed);
+  });
+}
 
 describe('the start', () => {
   it('shows the picture first, then the main window over the whole screen', async () => {
@@ -53,6 +72,20 @@ describe('the start', () => {
       'http://savanto.localhost',
       'two boxes',
     ]);
+  });
+
+  it('works without a window of its own: the printed address opens the pages in any browser, once', async () => {
+    const savanto = start({ args: ['--no-window'] });
+    const address = await until(() => /http:\S+ticket=\S+/.exec(savanto.output)?.[0], 'the address');
+    const browser = await launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
+    const [page] = await browser.pages();
+    await page!.goto(address);
+    expect(await page!.$('meta[name="savanto-window"]')).not.toBeNull();
+    expect(await readAddress(address)).not.toContain('savanto-window');
+
+    savanto.signal('SIGTERM');
+    expect(await savanto.ended()).toBe(0);
+    await browser.close();
   });
 });
 
