@@ -35,28 +35,21 @@ export class Lists {
     const view = this.table[name];
     if (!view) throw new DatabaseError(404, `There is no view "${name}".`);
     const { from, to, descending } = rangeOf(options);
+    const { keys, limit = -1, skip = 0 } = options;
+    const where = `r.view = @view AND ${keys ? 'r.key IN (SELECT value FROM json_each(@keys))' : 'r.key BETWEEN @from AND @to'}`;
     const order = descending ? 'DESC' : 'ASC';
-    const keys = options.keys;
-    const where = keys ? 'r.key IN (SELECT value FROM json_each(@keys))' : 'r.key BETWEEN @from AND @to';
     const values = {
-      view: this.numbers.get(name),
-      limit: options.limit ?? -1,
-      skip: options.skip ?? 0,
+      ...{ view: this.numbers.get(name), limit, skip },
       ...(keys ? { keys: JSON.stringify(keys) } : { from, to }),
     };
     if (options.reduce || options.group) {
-      const count = options.group || options.group_level ? 'r.key, COUNT(*) FROM' : 'NULL, COUNT(*) FROM';
-      const group = options.group || options.group_level ? `GROUP BY r.key ORDER BY r.key ${order}` : '';
-      const rows = this.db
-        .prepare(`SELECT ${count} view_rows r WHERE r.view = @view AND ${where} ${group} LIMIT @limit OFFSET @skip`)
-        .raw()
-        .all(values) as [string | null, number][];
-      return `{"rows":${JSON.stringify(rows.filter(([, value]) => value > 0).map(([key, value]) => ({ key, value })))}}`;
+      const isGrouped = options.group || options.group_level;
+      return this.count(where, isGrouped ? `GROUP BY r.key ORDER BY r.key ${order}` : '', values);
     }
     const rows = this.db
       .prepare(
         `SELECT r.key, d.id, d.body FROM view_rows r JOIN documents d ON d.seq = r.doc
-         WHERE r.view = @view AND ${where} ORDER BY r.key ${order}, r.doc ${order} LIMIT @limit OFFSET @skip`,
+         WHERE ${where} ORDER BY r.key ${order}, r.doc ${order} LIMIT @limit OFFSET @skip`,
       )
       .raw()
       .all(values) as [string, string, string][];
@@ -98,6 +91,16 @@ export class Lists {
       found.push(body);
     }
     return found;
+  }
+
+  private count(where: string, group: string, values: object): string {
+    const key = group ? 'r.key' : 'NULL';
+    const rows = this.db
+      .prepare(
+        `SELECT ${key} AS key, COUNT(*) AS value FROM view_rows r WHERE ${where} ${group} LIMIT @limit OFFSET @skip`,
+      )
+      .all(values) as { key: string | null; value: number }[];
+    return JSON.stringify({ rows: rows.filter(({ value }) => value > 0) });
   }
 
   private changeRows(name: string, view: View, seq: number, before?: StoredDocument, after?: StoredDocument): void {
