@@ -41,7 +41,6 @@ export interface CloudService {
 
   /** Rejects with the code "storage/object-not-found" only when the storage says that there is no such file. */
   findFile(account: string, file: FileName): void;
-  storeFile(account: string, file: FileName, contentType: string, base64: string): void;
   deleteFile(account: string, file: FileName): void;
   /** Fetches stored files into the attachments of local documents; answers the ids of those that now hold theirs. */
   fetchAttachments(account: string, files: WantedFile[]): string[];

@@ -1,35 +1,20 @@
-import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { CloudWrite } from '../../contracts/cloud';
-import { ROUTES, type CommitAnswer, type GetAnswer, type QueryAnswer } from '../../contracts/cloud-api';
-import {
-  TOKEN_MARKER,
-  type CloudEvents,
-  type CloudService,
-  type CloudSession,
-  type FileName,
-  type RestRequest,
-  type WantedFile,
-} from '../../contracts/gateway';
-import type { AccountStore, DatabaseService, OutboxEntry } from '../database';
+import { ROUTES, type GetAnswer, type QueryAnswer, type StatusAnswer } from '../../contracts/cloud-api';
+import { TOKEN_MARKER, type CloudEvents, type CloudService, type CloudSession } from '../../contracts/gateway';
+import type { DatabaseService, OutboxEntry } from '../database';
 import type { Caller, HostedService } from '../service';
+import type { Access } from './access';
 import { Connection } from './connection';
-import { fileMark, getFile, locate, putFile, serveFile } from './files';
+import { deleteFile, fetchAttachments, findFile, serveFile } from './files';
 import { KeptSignIn } from './kept-sign-in';
 import { LiveConnection } from './live-connection';
-import { OutboxSender } from './outbox-sender';
+import { Outboxes } from './outboxes';
 import { OwnServer } from './own-server';
 import { Pulls } from './pulls';
-import {
-  CloudError,
-  ServerClient,
-  noAnswer,
-  tokenRefused,
-  type ServerAnswer,
-  type ServerRequest,
-} from './server-client';
+import { REST_PATIENCE, callRestApi } from './rest-calls';
+import { CloudError, ServerClient, noAnswer, type ServerAnswer, type ServerRequest } from './server-client';
 import { Session } from './session';
 
 export interface CloudServiceOptions {
@@ -63,13 +48,10 @@ type Handlers = {
   ) => Promise<ReturnType<CloudService[Method]>>;
 };
 
-const NO_FILE = 'storage/object-not-found';
 /** How long a question waits for what was written before it; a long backlog must not stop the pages. */
 const READER_PATIENCE = 10_000;
-const REST_PATIENCE = 60_000;
 /** How long the first page waits to hear whether the program is online; without a network it must start all the same. */
 const START_PATIENCE = 3_000;
-const FETCHES_AT_ONCE = 6;
 
 export function createCloudService(options: CloudServiceOptions): CloudHost {
   return new Service(options);
@@ -84,9 +66,8 @@ class Service implements CloudHost {
   private readonly live: LiveConnection;
   private readonly pulls: Pulls;
   private readonly own: OwnServer | undefined;
+  private readonly outboxes: Outboxes;
   private readonly pages = new Set<Caller>();
-  private readonly senders = new Map<string, OutboxSender>();
-  private readonly unlisten: () => void;
   private readonly started: Promise<unknown>;
   private isOnline = false;
   private isStarting = true;
@@ -105,10 +86,15 @@ class Service implements CloudHost {
     const kept = new KeptSignIn(appPath, keyFolder);
     this.session = new Session(this.client, kept, server ?? 'own', () => this.sessionChanged(), log);
     this.live = new LiveConnection(this.client, this.session, () => this.canSend);
-    this.pulls = new Pulls(this.session, database);
+    this.pulls = new Pulls(database);
+    this.outboxes = new Outboxes(database, this.session, {
+      isReached: () => this.canSend,
+      doubt: () => this.connection.heard(false),
+      refused: (entry, error) => this.refused(entry, error),
+      log,
+    });
     if (!server)
       this.own = new OwnServer(serverProgram, path.join(appPath, 'cloud'), () => void this.connection.check(), log);
-    this.unlisten = database.onOpened(store => this.opened(store));
     const patience = new Promise(done => setTimeout(done, START_PATIENCE).unref());
     this.started = Promise.race([this.start(), patience]);
   }
@@ -130,18 +116,17 @@ class Service implements CloudHost {
   }
 
   async request(account: string, path: string, request?: ServerRequest): Promise<ServerAnswer> {
-    return this.sessionOf(account).send(path, request);
+    return this.session.accessOf(account).send(path, request);
   }
 
   serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    return serveFile(this.session, request, response);
+    return serveFile(this.session.access, request, response);
   }
 
   async close(): Promise<void> {
-    this.unlisten();
     this.connection.close();
     this.live.end();
-    for (const sender of this.senders.values()) sender.close();
+    this.outboxes.close();
     this.client.abandon();
     this.client.close();
     await this.own?.close();
@@ -159,7 +144,7 @@ class Service implements CloudHost {
     signUp: (_, credentials) => this.session.signIn(ROUTES.signUp, credentials),
     link: (_, credentials) => this.session.link(credentials),
     checkPassword: async (_, credentials) => {
-      await this.session.json(ROUTES.checkPassword, { body: credentials });
+      await this.session.accessOf(this.account).json(ROUTES.checkPassword, { body: credentials });
     },
     resetPassword: async (_, email) => {
       await this.client.json(ROUTES.resetPassword, { body: { email }, onlyOnce: true });
@@ -167,65 +152,48 @@ class Service implements CloudHost {
     updateProfile: (_, profile) => this.session.updateProfile(profile),
     signOut: async () => this.session.signOut(),
     idToken: async (_, account, force) => {
-      await this.sessionOf(account).token(force);
+      await this.session.accessOf(account).token(force);
       return TOKEN_MARKER;
     },
 
     get: async (_, account, collection, key) => {
-      const body = { collection, key };
-      return (await (await this.reader(account)).json<GetAnswer>(ROUTES.get, { body })).document;
+      const access = await this.reader(account);
+      return (await access.json<GetAnswer>(ROUTES.get, { body: { collection, key } })).document;
     },
-    query: async (_, account, query) =>
-      (await (await this.reader(account)).json<QueryAnswer>(ROUTES.query, { body: query })).documents,
-    status: async (_, account) =>
-      (await (await this.reader(account)).json<{ status: Record<string, string> }>(ROUTES.status)).status,
-    commit: async (_, account, writes) => ({ sent: await this.commit(account, writes) }),
+    query: async (_, account, query) => {
+      const access = await this.reader(account);
+      return (await access.json<QueryAnswer>(ROUTES.query, { body: query })).documents;
+    },
+    status: async (_, account) => {
+      const access = await this.reader(account);
+      return (await access.json<StatusAnswer>(ROUTES.status)).status;
+    },
+    commit: async (_, account, writes) => {
+      const access = this.session.accessOf(account);
+      return { sent: await this.outboxes.write(access, writes, this.isOnline) };
+    },
     watch: async (caller, account, id, target) => {
-      this.sessionOf(account);
+      this.session.accessOf(account);
       this.live.watch(caller, id, target);
     },
     unwatch: async (caller, id) => this.live.unwatch(caller, id),
 
-    pull: async (_, account, query) => {
-      this.reachable(account);
-      return this.pulls.pull(this.senderOf(account), query);
-    },
+    pull: async (_, account, query) => this.pulls.pull(this.reachable(account), this.outboxes.of(account), query),
     lay: async (_, account, collection, records) => {
-      this.sessionOf(account);
-      return this.pulls.lay(this.senderOf(account), collection, records);
+      this.session.accessOf(account);
+      return this.pulls.lay(this.outboxes.of(account), collection, records);
     },
 
-    findFile: async (_, account, file) => {
-      const session = await this.reader(account);
-      try {
-        await (await session.send(locate(file), { method: 'HEAD' })).bytes();
-      } catch (error) {
-        if (!(error instanceof CloudError) || error.status !== 404) throw error;
-        // An answer without a body doesn't tell whether it was the storage that said so.
-        await (await getFile(session, file)).bytes();
-      }
-    },
-    storeFile: async (_, account, file, contentType, base64) =>
-      this.storeFile(this.reachable(account), file, contentType, Buffer.from(base64, 'base64')),
-    deleteFile: async (_, account, file) => {
-      const session = this.reachable(account);
-      await session.json(locate(file), { method: 'DELETE' });
-      await this.mark(session, file, undefined);
-    },
-    fetchAttachments: async (_, account, files) => {
-      const session = await this.reader(account);
-      const { store } = this.senderOf(account);
-      const waiting = [...files];
-      const done: string[] = [];
-      const fetchNext = async (): Promise<void> => {
-        for (let file = waiting.shift(); file; file = waiting.shift())
-          if (await this.fetchAttachment(session, store, file)) done.push(file._id);
-      };
-      await Promise.all(Array.from({ length: FETCHES_AT_ONCE }, fetchNext));
-      return done;
-    },
+    findFile: async (_, account, file) => findFile(await this.reader(account), file),
+    deleteFile: async (_, account, file) => deleteFile(await this.reader(account), file),
+    fetchAttachments: async (_, account, files) =>
+      fetchAttachments(await this.reader(account), this.outboxes.of(account).store, files),
 
-    request: async (_, account, request) => this.rest(account, request),
+    request: async (_, account, request) => {
+      const access = this.reachable(account);
+      if (request.behindOutbox) await this.outboxes.flush(access.account.uid, REST_PATIENCE);
+      return callRestApi(this.client, access, request);
+    },
   };
 
   private get state(): CloudSession {
@@ -234,22 +202,26 @@ class Service implements CloudHost {
 
   /** The server answers, and answers this account. */
   private get canSend(): boolean {
-    return this.connection.reached && !this.session.isEnded;
+    return this.connection.reached && !this.session.access?.isEnded;
   }
 
   private async start(): Promise<void> {
     await this.own?.first;
     await this.connection.check();
-    if (this.connection.reached && this.session.account) await this.session.token().catch(() => undefined);
+    const { access } = this.session;
+    if (this.connection.reached) await access?.token().catch(() => undefined);
     // Nobody sells yet: an account whose session has ended signs in again.
-    if (this.session.isEnded) this.session.signOut();
+    if (access?.isEnded && access === this.session.access) this.session.signOut();
     this.isStarting = false;
     this.follow();
   }
 
   private sessionChanged(): void {
-    this.emit('session', this.state);
-    if (!this.session.isEnded) this.live.end();
+    // A session that the server has ended goes on here, without the server.
+    if (!this.session.access?.isEnded) {
+      this.live.end();
+      this.emit('session', this.state);
+    }
     this.follow();
   }
 
@@ -257,11 +229,9 @@ class Service implements CloudHost {
     if (this.isStarting) return;
     this.live.follow();
     if (!this.canSend) return this.announce(false);
-    const waiting = [...this.senders.values()].map(sender => sender.flush());
-    if (this.isOnline) return;
     // What was written without a network goes first. Until then pages go on as before, and nobody waits at the
     // counter for yesterday's sales.
-    void Promise.all(waiting).then(() => this.announce(this.canSend));
+    void this.outboxes.flushAll().then(() => this.announce(this.canSend));
   }
 
   private announce(online: boolean): void {
@@ -274,102 +244,17 @@ class Service implements CloudHost {
     for (const page of this.pages) page.emit(event, data);
   }
 
-  private opened(store: AccountStore): void {
-    this.senders.get(store.account)?.close();
-    const sender = new OutboxSender(store, {
-      isReached: () => this.canSend && this.account === store.account,
-      doubt: () => this.connection.heard(false),
-      send: entry => this.deliver(store.account, entry),
-      refused: (entry, error) => this.refused(entry, error),
-      log: (message, error) => this.log(message, error),
-    });
-    this.senders.set(store.account, sender);
-  }
-
-  /** The tokens in force, for the account they belong to and no other. */
-  private sessionOf(account: string | undefined): Session {
-    if (!account || account !== this.account) throw tokenRefused();
-    return this.session;
-  }
-
-  private reachable(account: string | undefined): Session {
-    const session = this.sessionOf(account);
+  private reachable(account: string | undefined): Access {
+    const access = this.session.accessOf(account);
     if (!this.connection.reached) throw noAnswer();
-    return session;
+    return access;
   }
 
   /** For questions whose answer must know everything written before. */
-  private async reader(account: string): Promise<Session> {
-    const session = this.reachable(account);
-    await this.senders.get(account)?.flush(READER_PATIENCE);
-    return session;
-  }
-
-  private senderOf(account: string): OutboxSender {
-    const sender = this.senders.get(account);
-    if (!sender?.store.isOpen) throw new CloudError(410, 'database/closed', 'The account’s database is closed.');
-    return sender;
-  }
-
-  private async commit(account: string, writes: CloudWrite[]): Promise<boolean> {
-    const session = this.sessionOf(account);
-    const sender = this.senders.get(account);
-    if (sender?.store.isOpen) return sender.write(writes, this.isOnline);
-    // Before the account's database is open there is nowhere to wait.
-    await session.json<CommitAnswer>(ROUTES.commit, { body: { id: randomUUID(), writes } });
-    return true;
-  }
-
-  private async deliver(account: string, entry: OutboxEntry): Promise<CommitAnswer | undefined> {
-    const session = this.sessionOf(account);
-    if (entry.kind === 'commit') {
-      const { id, writes } = entry;
-      return session.json<CommitAnswer>(ROUTES.commit, { body: { id, writes } });
-    }
-    await this.storeFile(session, entry, entry.contentType, entry.data);
-    return undefined;
-  }
-
-  private async storeFile(session: Session, file: FileName, contentType: string, data: Uint8Array): Promise<void> {
-    await putFile(session, file, contentType, data);
-    await this.mark(session, file, data);
-  }
-
-  private async mark(session: Session, { collection, key, name }: FileName, data: Uint8Array | undefined) {
-    const write: CloudWrite = { collection, key, kind: 'update', fields: fileMark(name, data) };
-    try {
-      await session.json(ROUTES.commit, { body: { id: randomUUID(), writes: [write] } });
-    } catch (error) {
-      // A file without a record has nobody to tell.
-      if (!(error instanceof CloudError) || error.status !== 404) throw error;
-    }
-  }
-
-  private async fetchAttachment(session: Session, store: AccountStore, { _id, name, file }: WantedFile) {
-    try {
-      const found = await getFile(session, file);
-      const type = found.header('content-type') ?? 'application/octet-stream';
-      await store.keepFile(_id, name, type, await found.bytes());
-      return true;
-    } catch (error) {
-      if (!(error instanceof CloudError) || error.code !== NO_FILE) throw error;
-      await store.markNoFile(_id, name);
-      return false;
-    }
-  }
-
-  private async rest(account: string | undefined, { method, path, body, behindOutbox }: RestRequest): Promise<unknown> {
-    const session = this.reachable(account);
-    if (behindOutbox) await this.senders.get(session.account!.uid)?.flush(REST_PATIENCE);
-    const isSignIn = path === 'user/init';
-    const token = await session.token();
-    const request: ServerRequest = { method, patience: REST_PATIENCE, token };
-    if (method === 'POST') request.body = isSignIn ? { token } : body;
-    const target = this.client.locate(`${ROUTES.api}${path}`);
-    if (!target.pathname.startsWith(ROUTES.api)) throw new CloudError(404, 'request/unknown', 'No such address.');
-    const answer = await this.client.json<unknown>(target.pathname + target.search, request);
-    // The access token stays here like the other one.
-    return isSignIn ? { ...(answer as object), access_token: TOKEN_MARKER } : answer;
+  private async reader(account: string): Promise<Access> {
+    const access = this.reachable(account);
+    await this.outboxes.flush(account, READER_PATIENCE);
+    return access;
   }
 
   private refused(entry: OutboxEntry, { status, code, message }: CloudError): void {

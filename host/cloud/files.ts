@@ -1,76 +1,107 @@
-import { createHash } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
-import { fileAddress } from '../../contracts/cloud-api';
+import type { CloudWrite } from '../../contracts/cloud';
+import { ROUTES, fileAddress } from '../../contracts/cloud-api';
 import { readFileAddress, type FileName, type WantedFile } from '../../contracts/gateway';
-import type { StoredDocument } from '../../contracts/database';
-import { CloudError, type ServerAnswer } from './server-client';
-import type { Session } from './session';
+import type { AccountStore } from '../database';
+import type { Access } from './access';
+import { fileMark } from './file-marks';
+import { CloudError } from './server-client';
 
 /** A picture over a slow line. */
-const FILE_PATIENCE = 120_000;
+const PATIENCE = 120_000;
+const WAITING_FILES = 100;
+const FETCHES_AT_ONCE = 6;
+const NO_FILE = 'storage/object-not-found';
+const BINARY = 'application/octet-stream';
 
-/**
- * Field of a cloud record that tells which files belong to it: name to a digest of the content. Pulled with the
- * record, it shows the other tills that a picture is new.
- */
-const MARKS = '_files';
+const locate = ({ collection, key, name }: FileName) => fileAddress(collection, key, name);
+const get = (access: Access, file: FileName) => access.send(locate(file), { patience: PATIENCE });
 
-/** Dots separate fields where a single one is written. */
-const markName = (name: string) => name.replaceAll('.', ',');
-const fileNameOf = (mark: string) => mark.replaceAll(',', '.');
-
-export function fileMark(name: string, data: Uint8Array | undefined): Record<string, string | null> {
-  const digest = data && createHash('sha256').update(data).digest('base64url').slice(0, 22);
-  return { [`${MARKS}.${markName(name)}`]: digest ?? null };
+/** Rejects with the storage's own code when there is no such file. */
+export async function findFile(access: Access, file: FileName): Promise<void> {
+  try {
+    await (await access.send(locate(file), { method: 'HEAD' })).bytes();
+  } catch (error) {
+    if (!(error instanceof CloudError) || error.status !== 404) throw error;
+    // An answer without a body doesn't tell whether it was the storage that said so.
+    await (await get(access, file)).bytes();
+  }
 }
 
-/** What to do about a pulled document's files: those to fetch, and those that are gone in the cloud but still here. */
-export function fileChanges(now: StoredDocument, before: StoredDocument | undefined) {
-  const marks = Object.entries((now[MARKS] ?? {}) as Record<string, string | null>);
-  const old = (before?.[MARKS] ?? {}) as Record<string, string | null>;
-  const isHere = (mark: string) => now._attachments?.[fileNameOf(mark)] !== undefined;
-  const wanted = marks.filter(([mark, digest]) => digest && (digest !== old[mark] || !isHere(mark)));
-  const gone = marks.filter(([mark, digest]) => !digest && old[mark] && isHere(mark));
-  const colon = now._id.indexOf(':');
-  const place = { collection: now._id.slice(0, colon), key: now._id.slice(colon + 1) };
-  return {
-    wanted: wanted.map(([mark]): WantedFile => {
-      const name = fileNameOf(mark);
-      return { _id: now._id, name, file: { ...place, name } };
-    }),
-    gone: gone.map(([mark]) => fileNameOf(mark)),
+export async function storeFile(access: Access, file: FileName, type: string, data: Uint8Array): Promise<void> {
+  await access.json(locate(file), { method: 'PUT', content: { type, data }, patience: PATIENCE });
+  await markRecord(access, file, data);
+}
+
+export async function deleteFile(access: Access, file: FileName): Promise<void> {
+  await access.json(locate(file), { method: 'DELETE' });
+  await markRecord(access, file, undefined);
+}
+
+/** Fetches files into their documents; answers the ids of those that now hold theirs. */
+export async function fetchAttachments(access: Access, store: AccountStore, files: WantedFile[]): Promise<string[]> {
+  const waiting = [...files];
+  const done: string[] = [];
+  const fetchNext = async (): Promise<void> => {
+    for (let file = waiting.shift(); file; file = waiting.shift())
+      if (await fetchAttachment(access, store, file)) done.push(file._id);
   };
-}
-
-export function locate({ collection, key, name }: FileName): string {
-  return fileAddress(collection, key, name);
-}
-
-export async function putFile(session: Session, file: FileName, type: string, data: Uint8Array): Promise<void> {
-  await session.json(locate(file), { method: 'PUT', content: { type, data }, patience: FILE_PATIENCE });
-}
-
-export function getFile(session: Session, file: FileName): Promise<ServerAnswer> {
-  return session.send(locate(file), { patience: FILE_PATIENCE });
+  await Promise.all(Array.from({ length: FETCHES_AT_ONCE }, fetchNext));
+  return done;
 }
 
 /** Answers a picture on the pages' own origin. It comes from outside, so it may show itself and nothing more. */
-export async function serveFile(session: Session, request: IncomingMessage, response: ServerResponse): Promise<void> {
+export async function serveFile(
+  access: Access | undefined,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
   const file = readFileAddress(new URL(request.url ?? '', 'http://pages').pathname);
-  if (!file || request.method !== 'GET') return void response.writeHead(file ? 405 : 404).end();
+  const refuse = (status: number) => void response.writeHead(status).end();
+  if (!file) return refuse(404);
+  if (!access) return refuse(403);
   try {
-    const found = await getFile(session, file);
+    const found = await get(access, file);
     const type = found.header('content-type') ?? '';
     response.writeHead(200, {
-      'Content-Type': /^image\/[\w.+-]+$/.test(type) ? type : 'application/octet-stream',
+      'Content-Type': /^image\/[\w.+-]+$/.test(type) ? type : BINARY,
       'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
       'X-Content-Type-Options': 'nosniff',
       'Cache-Control': 'private, no-cache',
     });
     await pipeline(found.stream, response);
   } catch (error) {
-    if (response.headersSent) return void response.destroy();
-    response.writeHead(error instanceof CloudError && error.status ? error.status : 502).end();
+    if (response.headersSent) response.destroy();
+    else refuse(error instanceof CloudError && error.status ? error.status : 502);
+  }
+}
+
+async function fetchAttachment(access: Access, store: AccountStore, { _id, name, file }: WantedFile): Promise<boolean> {
+  try {
+    const found = await get(access, file);
+    const data = await found.bytes();
+    // This till has a newer picture, which still waits to go up.
+    const waiting = await store.outbox.next(WAITING_FILES);
+    if (
+      !waiting.some(entry => entry.kind === 'file' && `${entry.collection}:${entry.key}` === _id && entry.name === name)
+    )
+      await store.keepFile(_id, name, found.header('content-type') ?? BINARY, data);
+    return true;
+  } catch (error) {
+    if (!(error instanceof CloudError) || error.code !== NO_FILE) throw error;
+    await store.markNoFile(_id, name);
+    return false;
+  }
+}
+
+async function markRecord(access: Access, { collection, key, name }: FileName, data?: Uint8Array): Promise<void> {
+  const write: CloudWrite = { collection, key, kind: 'update', fields: fileMark(name, data) };
+  try {
+    await access.json(ROUTES.commit, { body: { id: randomUUID(), writes: [write] } });
+  } catch (error) {
+    // A file without a record has nobody to tell.
+    if (!(error instanceof CloudError) || error.status !== 404) throw error;
   }
 }

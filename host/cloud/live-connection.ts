@@ -22,8 +22,6 @@ export class LiveConnection {
   /** The token was refused before its time. */
   private isRefused = false;
   private wasHeard = false;
-  /** Counts the accounts, so that a connection of a former one is not taken for the present one's. */
-  private owner = 0;
   private last = 0;
 
   constructor(
@@ -51,7 +49,6 @@ export class LiveConnection {
 
   /** Another account, or nobody, is signed in. */
   end(): void {
-    this.owner++;
     this.watches.clear();
     this.drop();
   }
@@ -76,14 +73,14 @@ export class LiveConnection {
   private async open(): Promise<void> {
     this.connecting = true;
     while (this.watches.size && this.isReached() && !this.socket) {
-      const { owner } = this;
+      const { access } = this.session;
+      if (!access || access.isEnded) break;
       try {
-        const socket = await this.dial(await this.session.token(this.isRefused));
+        const socket = await this.dial(await access.token(this.isRefused));
         // Signed out meanwhile: this connection belongs to the former account.
-        if (owner === this.owner) this.listen(socket);
+        if (access === this.session.access) this.listen(socket);
         else socket.terminate();
       } catch {
-        if (!this.session.account || this.session.isEnded) break;
         await this.pauses.wait();
       }
     }

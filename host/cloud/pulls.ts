@@ -4,9 +4,9 @@ import type { Rows, StoredDocument } from '../../contracts/database';
 import type { PullOutcome } from '../../contracts/gateway';
 import type { AccountStore, DatabaseService } from '../database';
 import { RawJson } from '../service';
-import { fileChanges } from './files';
+import type { Access } from './access';
+import { fileChanges } from './file-marks';
 import type { OutboxSender } from './outbox-sender';
-import type { Session } from './session';
 
 /** Records fetched at a time: the first pull of a large shop brings tens of thousands. */
 const PAGE = 1_000;
@@ -16,19 +16,16 @@ const FLUSH_PATIENCE = 10_000;
 
 /** Copies cloud records into an account's local database. */
 export class Pulls {
-  constructor(
-    private readonly session: Session,
-    private readonly database: DatabaseService,
-  ) {}
+  constructor(private readonly database: DatabaseService) {}
 
-  async pull(sender: OutboxSender, query: CloudQuery): Promise<PullOutcome> {
+  async pull(access: Access, sender: OutboxSender, query: CloudQuery): Promise<PullOutcome> {
     await sender.flush(FLUSH_PATIENCE);
-    const { status } = await this.session.json<StatusAnswer>(ROUTES.status);
+    const { status } = await access.json<StatusAnswer>(ROUTES.status);
     const outcome: PullOutcome = { ...nothing(), syncedAt: status[query.collection] };
     // What leaves the outbox between the question and the writing would be missing from both.
     const page = (part: CloudQuery, isNew: (document: CloudDocument) => boolean = () => true) =>
       sender.still(async () => {
-        const { documents } = await this.session.json<QueryAnswer>(ROUTES.query, { body: part });
+        const { documents } = await access.json<QueryAnswer>(ROUTES.query, { body: part });
         await this.write(sender.store, query.collection, documents.filter(isNew), outcome);
         return documents;
       });
@@ -50,25 +47,26 @@ export class Pulls {
   private async write(store: AccountStore, collection: string, documents: CloudDocument[], outcome: PullOutcome) {
     const idOf = ({ key }: CloudDocument) => `${collection}:${key}`;
     const before = await this.stored(store.account, documents.map(idOf));
-    // Seen here already: a live query or an answer may tell of a state that this till has since changed.
+    // A live query or an answer may tell of a state that this till has since changed on the server.
     const news = documents.filter(document => {
       const known = before.get(idOf(document))?.['$syncedAt'];
       return typeof known !== 'string' || !(String(document.data['$syncedAt'] ?? '') < known);
     });
     const plain = news.map(({ key, data }) => ({ key, data: withTexts(data) as FieldMap }));
     const now = await store.writePulled(collection, plain);
-    const written = now.documents.filter(({ _id, _rev }) => before.get(_id)?._rev !== _rev);
-    const removed = now.deleted.map(doc => ({ ...doc, _deleted: true }));
-    outcome.written.push(...written, ...removed);
-    outcome.created.push(...now.created);
-    outcome.deleted.push(...removed.map(({ _id }) => _id));
     for (const doc of now.documents) {
       const { wanted, gone } = fileChanges(doc, before.get(doc._id));
       outcome.files.push(...wanted);
       for (const name of gone) doc._rev = await this.removeFile(store.account, doc, name);
     }
+    const unchanged = new Set(now.unchanged);
+    const removed = now.deleted.map(doc => ({ ...doc, _deleted: true }));
+    const written = [...now.documents.filter(({ _id }) => !unchanged.has(_id)), ...removed];
+    const changed = new Set(written.map(({ _id }) => _id));
+    outcome.written.push(...written);
+    outcome.created.push(...now.created);
+    outcome.deleted.push(...removed.map(({ _id }) => _id));
     outcome.keys.push(...documents.map(({ key }) => key));
-    const changed = new Set([...written, ...removed].map(({ _id }) => _id));
     outcome.unchanged.push(...documents.filter(document => !changed.has(idOf(document))));
   }
 

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { increment } from '../../contracts/cloud';
+import { ROUTES } from '../../contracts/cloud-api';
 import { CloudLink, type CloudSnapshot } from '../../app/core/cloud';
 import { openTestShop, type TestShop, type TestTill } from '../../app/testing';
 
@@ -96,6 +97,14 @@ it('keeps one account from everything of another, whatever it asks for', async (
   await expect(thief.dbCloud.add('items', 'secret', { price: 0 })).rejects.toMatchObject({ status: 403 });
   await expect(thief.http.post('//example.com/steal')).rejects.toMatchObject({ status: 404 });
   expect(await stored(victim, 'items')).toMatchObject([{ price: 11 }, { price: 10 }]);
+
+  // Somebody else signs in while writes of the former account are on their way.
+  const link = victim.get(CloudLink);
+  const writes = Array.from({ length: 30 }, (_, key) => victim.dbCloud.add('items', `late-${key}`, {}));
+  await link.call('signOut');
+  const { uid } = await link.call('signInAnonymously');
+  await Promise.allSettled(writes);
+  expect(await link.call('status', uid)).toEqual({});
 });
 
 it('tells a caller that his write was refused, sets aside one that nobody waits for, and sends the rest', async () => {
@@ -158,7 +167,11 @@ it('brings a first pull of many records in pages, also when one commit is larger
   const shop = await open();
   const second = await shop.openTill();
   const prices = Array.from({ length: 2_300 }, (_, n) => ({ _id: `item_prices:${n}`, price: n }));
-  await shop.dbCloud.uploadDatabaseFromLocalToServer('item_prices', prices);
+  await shop.dbCloud.uploadDatabaseFromLocalToServer('item_prices', prices.slice(0, 800));
+  const writes = prices.slice(800).map(({ _id, price }) => {
+    return { collection: 'item_prices', key: _id.slice(12), kind: 'set', fields: { _id, price } };
+  });
+  await (await shop.host.request(shop.account, ROUTES.commit, { body: { id: 'large', writes } })).bytes();
   const { dataToUpdate, response } = await pull(second, 'item_prices');
   expect(dataToUpdate).toHaveLength(2_300);
   expect(new Set(response.docs.map(({ key }) => key)).size).toBe(2_300);
