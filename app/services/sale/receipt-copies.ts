@@ -23,7 +23,8 @@ export class ReceiptCopies {
   refresh(): Promise<void> {
     return (this.last = this.last.then(() =>
       this.bringUpToDate().catch((error: unknown) => {
-        if (this.db.instance) Logger.warn('receipts not brought up to date', statusOf(error), error);
+        // Without a network they come with the next one.
+        if (statusOf(error) !== 0) Logger.warn('receipts not brought up to date', error);
       }),
     ));
   }

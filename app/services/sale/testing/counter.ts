@@ -2,6 +2,7 @@ import { MAIN_BRANCH, type ItemRecord, type StockLot, type UnitRecord } from '..
 import { PosItem, Receipt } from '../../../core/documents';
 import { fillModel } from '../../../core/records';
 import type { TestTill } from '../../../testing';
+
 import { StockInventoryServices } from '../../stock';
 import { ReceiptServices } from '..';
 
@@ -9,11 +10,14 @@ export const BOX: UnitRecord = { _id: 'item_units:box', name: 'กล่อง',
 
 export type Product = ItemRecord & { _id: string };
 
+/** Any till, also one that is about to end. */
+export type Till = Pick<TestTill, 'db' | 'dbCloud' | 'get'>;
+
 export const branch = { _id: MAIN_BRANCH, name: 'ร้านยา' };
 const user = { _id: 'contacts:owner', name: 'สมศรี' };
 
 /** A product with lots of boxes, in the cloud and on this till. */
-export async function stocked(till: TestTill, quantities: number[], fields: ItemRecord = {}): Promise<Product> {
+export async function stocked(till: Till, quantities: number[], fields: ItemRecord = {}): Promise<Product> {
   const item: Product = {
     _id: `items:2026-05-01T00:00:00.${String(++products).padStart(3, '0')}Z`,
     type: 'item',
@@ -68,7 +72,7 @@ export function payFor(receipt: Receipt): void {
 }
 
 /** What the till's pages count as the stock of a product. */
-export async function stockOf(till: TestTill, item: Product): Promise<number> {
+export async function stockOf(till: Till, item: Product): Promise<number> {
   const { sumQTYInUnit } = await till
     .get(StockInventoryServices)
     .getSumQuantityInUnit(item._id, MAIN_BRANCH, BOX._id, BOX.name);
@@ -76,7 +80,7 @@ export async function stockOf(till: TestTill, item: Product): Promise<number> {
 }
 
 /** What the server has of it, pending lots included. */
-export async function stockInCloud(till: TestTill, item: Product): Promise<number> {
+export async function stockInCloud(till: Till, item: Product): Promise<number> {
   const { data } = await till.dbCloud.getDataListOnCloud<StockLot>('inventory_stocks', [
     ['itemId', '==', item._id],
     ['_deleted', '==', false],
@@ -85,7 +89,7 @@ export async function stockInCloud(till: TestTill, item: Product): Promise<numbe
 }
 
 /** Stores a sale and waits, if online, until the server has settled it and this till has heard of it. */
-export async function sell(till: TestTill, receipt: Receipt, stage: 'online' | 'offline' = 'online'): Promise<string> {
+export async function sell(till: Till, receipt: Receipt, stage: 'online' | 'offline' = 'online'): Promise<string> {
   const service = till.get(ReceiptServices);
   let answered: (() => void) | undefined;
   const answer = new Promise<void>(done => (answered = done));
