@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { CloudDocument, CloudWrite, Condition, FieldMap } from '../../../contracts/cloud';
 import { pageFileAddress, readFileAddress, type FileName, type PullOutcome } from '../../../contracts/gateway';
 import { ErrorReporter, Logger } from '../logger';
+import type { LocalDatabaseApi } from '../database/local-database.api';
 import type {
   CloudBatch,
   CloudDatabaseApi,
@@ -32,17 +33,7 @@ export class CloudDatabase implements CloudDatabaseApi {
   private readonly link = inject(CloudLink);
   private readonly watches = new LiveWatches(this.link);
   private account = '';
-
-  private readonly access: CloudAccess = {
-    get: (collection, key) => this.link.call('get', this.account, collection, key),
-    query: query => this.link.call('query', this.account, query),
-    commit: writes => this.commit(writes),
-    watch: (target, next, failed) => this.watches.start(this.account, target, next, failed),
-  };
-
-  readonly accountRoot: CloudRoot = {
-    collection: <Doc = FieldMap>(name: string) => new Selection<Doc>(this.access, { collection: name }),
-  };
+  private access = this.accessOf('');
 
   constructor() {
     this.link.on('write-refused', refused => {
@@ -52,9 +43,15 @@ export class CloudDatabase implements CloudDatabaseApi {
     });
   }
 
-  async initialDatabase(account: string): Promise<void> {
+  async initialDatabase(account: string, _local?: LocalDatabaseApi): Promise<void> {
     this.watches.end();
     this.account = account;
+    this.access = this.accessOf(account);
+  }
+
+  get accountRoot(): CloudRoot {
+    const { access } = this;
+    return { collection: <Doc = FieldMap>(name: string) => new Selection<Doc>(access, { collection: name }) };
   }
 
   add(collection: string, key: string, doc: object): Promise<true> {
@@ -82,6 +79,8 @@ export class CloudDatabase implements CloudDatabaseApi {
     collection: string,
     conditions: Condition[],
     refine?: Refine<Doc>,
+    // Every answer comes from the server: there are no cached copies to allow or to refuse.
+    ..._hints: unknown[]
   ): Promise<CloudList<Doc>> {
     return this.select(collection, conditions, refine).get();
   }
@@ -126,7 +125,7 @@ export class CloudDatabase implements CloudDatabaseApi {
   }
 
   /** The server keeps the status: a stamp made by a till's clock would hide the writes of others. */
-  async updateDatabaseSyncStatus(): Promise<void> {}
+  async updateDatabaseSyncStatus(_status: Record<string, string>): Promise<void> {}
 
   /** Nothing of the status is held here between two questions. */
   resetDatabaseSyncStatus(): void {}
@@ -146,7 +145,14 @@ export class CloudDatabase implements CloudDatabaseApi {
     return pageFileAddress(file);
   }
 
-  async storeAttachment(id: string, name: string, _rev: string | undefined, url: string): Promise<{ ok: boolean }> {
+  /** The file comes under the document's present revision, with the type that the storage tells. */
+  async storeAttachment(
+    id: string,
+    name: string,
+    _rev: string | undefined,
+    url: string,
+    _type?: string,
+  ): Promise<{ ok: boolean }> {
     const file = readFileAddress(url);
     if (!file) return { ok: false };
     const stored = await this.link.call('fetchAttachments', this.account, [{ _id: id, name, file }]);
@@ -174,9 +180,18 @@ export class CloudDatabase implements CloudDatabaseApi {
     this.watches.end();
   }
 
-  async destroy(): Promise<void> {
-    this.watches.end();
-    this.account = '';
+  destroy(): Promise<void> {
+    return this.initialDatabase('');
+  }
+
+  /** References and batches keep the account they were made for, also when they are used after a sign-out. */
+  private accessOf(account: string): CloudAccess {
+    return {
+      get: (collection, key) => this.link.call('get', account, collection, key),
+      query: query => this.link.call('query', account, query),
+      commit: writes => this.commit(account, writes),
+      watch: (target, next, failed) => this.watches.start(account, target, next, failed),
+    };
   }
 
   private select<Doc>(collection: string, conditions: Condition[], refine?: Refine<Doc>): Selection<Doc> {
@@ -187,9 +202,9 @@ export class CloudDatabase implements CloudDatabaseApi {
     return (refine ? refine(all) : all) as Selection<Doc>;
   }
 
-  private async commit(writes: CloudWrite[]): Promise<true> {
+  private async commit(account: string, writes: CloudWrite[]): Promise<true> {
     if (writes.length > BATCH_LIMIT) throw new Error(`A batch holds at most ${BATCH_LIMIT} writes.`);
-    if (writes.length) await this.link.call('commit', this.account, writes);
+    if (writes.length) await this.link.call('commit', account, writes);
     return true;
   }
 
