@@ -72,7 +72,8 @@ async function compare(row, AccountDatabase, rowsOf, records) {
   const fresh = ids.map((_, index) => ({ _id: `extra:${index}`, type: 'extra' }));
 
   const folder = temporaryFolder();
-  let db = new AccountDatabase(folder, true);
+  const keys = doc => (doc.type === 'item_price' ? [`${doc.itemId}:${doc.customerType}`] : []);
+  let db = new AccountDatabase(folder, true, { prices: { version: 1, keys } });
   const ours = {
     write: await time(() => db.write(records)),
     read: await time(() => rowsOf(JSON.parse(db.allDocs({ include_docs: true })))),
@@ -80,16 +81,19 @@ async function compare(row, AccountDatabase, rowsOf, records) {
     save: await time(() => fresh.forEach(doc => db.write([doc]))),
   };
   db.close();
-  const view = { version: 1, keys: doc => (doc.type === 'item_price' ? [`${doc.itemId}:${doc.customerType}`] : []) };
   ours.view = await time(() => {
-    db = new AccountDatabase(folder, true, { prices: view });
+    db = new AccountDatabase(folder, true, { prices: { version: 2, keys } });
     db.query('prices', { limit: 1 });
   });
   db.close();
 
   const pouch = new PouchDB(path.join(temporaryFolder(), 'pouch'), { revs_limit: 1, auto_compaction: true });
   const theirs = {
-    write: await time(() => pouch.bulkDocs(records)),
+    // All at once would take it thirty times as long.
+    write: await time(async () => {
+      for (let start = 0; start < records.length; start += 1000)
+        await pouch.bulkDocs(records.slice(start, start + 1000));
+    }),
     read: await time(() => pouch.allDocs({ include_docs: true })),
     one: await time(async () => {
       for (const id of ids) await pouch.get(id);
@@ -114,8 +118,12 @@ async function compare(row, AccountDatabase, rowsOf, records) {
       ratio >= times,
     );
   };
-  against(`write ${total} prices`, 'write', 10);
-  against(`build a view of ${total} prices`, 'view', 10);
+  row(`write ${total} prices`, '–', `${ms(ours.write)}; PouchDB, its view still to be built: ${ms(theirs.write)}`);
+  // A view is kept with every write here, and built at the first question there.
+  ours.listed = ours.write;
+  theirs.listed = theirs.write + theirs.view;
+  against('the same until they can be listed by a view', 'listed', 10);
+  against('build that view anew', 'view', 10);
   against(`read ${total} prices`, 'read', 5);
   against('read 500 records one by one', 'one', 5);
   row(

@@ -49,7 +49,8 @@ export class Documents {
   /** Stores the fields as the document's next revision. */
   store(id: string, before: Stored | undefined, fields: FieldMap, sent: boolean): StoredDocument {
     const rev = this.nextRevision(before);
-    const doc = this.whole(id, rev, fields);
+    const hasFiles = fields['_attachments'] ?? before?.doc._attachments;
+    const doc = whole(id, rev, fields, hasFiles ? this.files.stubs(id) : undefined);
     const body = JSON.stringify(doc);
     const seq = before?.seq ?? Number(this.insert.run(id, rev, sent ? 1 : 0, body).lastInsertRowid);
     if (before) this.replace.run(rev, sent ? 1 : 0, body, seq);
@@ -59,7 +60,7 @@ export class Documents {
 
   /** Changes what is not the page's business (stamps, fetched files) under the same revision. */
   amend(id: string, stored: Stored, fields: FieldMap = stored.doc): StoredDocument {
-    const doc = this.whole(id, stored.rev, fields);
+    const doc = whole(id, stored.rev, fields, this.files.stubs(id));
     this.replace.run(stored.rev, stored.sent, JSON.stringify(doc), stored.seq);
     return doc;
   }
@@ -76,12 +77,16 @@ export class Documents {
     return this.nextRevision(stored);
   }
 
-  private whole(id: string, rev: string, { _id, _rev, _attachments, ...fields }: FieldMap): StoredDocument {
-    const stubs = this.files.stubs(id);
-    return { _id: id, _rev: rev, ...fields, ...(stubs && { _attachments: stubs }) };
-  }
-
   private nextRevision(before: Stored | undefined): string {
     return `${parseInt(before?.rev ?? '0', 10) + 1}-${this.tag}${(++this.revisions).toString(36)}`;
   }
+}
+
+function whole(
+  id: string,
+  rev: string,
+  { _id, _rev, _attachments, ...fields }: FieldMap,
+  stubs: StoredDocument['_attachments'],
+): StoredDocument {
+  return { _id: id, _rev: rev, ...fields, ...(stubs && { _attachments: stubs }) };
 }

@@ -9,6 +9,7 @@ const SEARCH = 'search';
 /** The views and the search lines: written with each document, made anew when their code has changed. */
 export class Lists {
   private readonly numbers = new Map<string, number>();
+  private readonly numbered: [number, View][];
   private readonly addRow;
   private readonly dropRow;
   private readonly putLine;
@@ -23,11 +24,12 @@ export class Lists {
     this.putLine = db.prepare('INSERT OR REPLACE INTO search_lines (id, line) VALUES (?, ?)');
     this.dropLine = db.prepare('DELETE FROM search_lines WHERE id = ?');
     db.transaction(() => this.renew()).immediate();
+    this.numbered = Object.entries(table).map(([name, view]) => [this.numbers.get(name)!, view]);
   }
 
   /** To be called in the transaction that writes the document. */
   changed(seq: number, before: StoredDocument | undefined, after: StoredDocument | undefined): void {
-    for (const [name, view] of Object.entries(this.table)) this.changeRows(name, view, seq, before, after);
+    for (const [number, view] of this.numbered) this.changeRows(number, view, seq, before, after);
     this.changeLine(before, after);
   }
 
@@ -103,8 +105,7 @@ export class Lists {
     return JSON.stringify({ rows: rows.filter(({ value }) => value > 0) });
   }
 
-  private changeRows(name: string, view: View, seq: number, before?: StoredDocument, after?: StoredDocument): void {
-    const number = this.numbers.get(name);
+  private changeRows(number: number, view: View, seq: number, before?: StoredDocument, after?: StoredDocument): void {
     const old = before ? view.keys(before) : [];
     const now = after ? view.keys(after) : [];
     for (const key of old) if (!now.includes(key)) this.dropRow.run(number, key, seq);
@@ -162,7 +163,7 @@ export class Lists {
         const doc = JSON.parse(body) as StoredDocument;
         for (const name of names)
           if (name === SEARCH) this.changeLine(undefined, doc);
-          else this.changeRows(name, this.table[name]!, seq, undefined, doc);
+          else this.changeRows(this.numbers.get(name)!, this.table[name]!, seq, undefined, doc);
         last = seq;
       }
     }

@@ -61,10 +61,14 @@ export function openFile(folder: string): Database {
   mkdirSync(folder, { recursive: true });
   const file = new SQLite(path.join(folder, 'records.db'));
   try {
+    // Only a new file takes a page size: a record fits into one of these.
+    file.pragma('page_size = 8192');
     file.pragma('journal_mode = WAL');
     // What has been confirmed is on disk, even when the power fails the moment after.
     file.pragma('synchronous = FULL');
     file.pragma('cache_size = -65536');
+    // What is confirmed lies in the log; it is moved into the file 64 MB at a time, and when the file is closed.
+    file.pragma('wal_autocheckpoint = 8192');
     file.pragma('journal_size_limit = 67108864');
     file.transaction(() => {
       file.exec(DATA);

@@ -48,11 +48,13 @@ export interface LocalDatabaseApi {
    * disk, or nothing. Rejects with `status` 409 when one of the documents is refused.
    */
   commit(docs: NewDocument[], cloud?: CloudWrite[], options?: { sync?: boolean }): Promise<StoredDocument[]>;
+  /** The documents in whose fields every word of the text is found, in id order; a number skips what is shown. */
   find<Doc = StoredDocument>(
     fields: string[],
     text: string,
     collection: string | [upper: string, lower: string],
     index?: string,
+    page?: number | { skip?: number; limit?: number },
   ): Promise<{ docs: Doc[] }>;
   createOrUpdateDesignDoc(view: string, map?: unknown, reduce?: unknown): Promise<void>;
   query<Doc = StoredDocument>(view: string, options?: ViewOptions): Promise<Rows<Doc>>;
