@@ -47,5 +47,5 @@ export function applyBillPrice(entry: Computed, base: number | null | undefined,
     if (isPercentage) entry.percentage = value;
     entry.price = amount || 0;
   }
-  return isDefined(base) ? toNumber(base + amount) : 0;
+  return isDefined(base) ? toNumber(Number(base) + amount) : 0;
 }

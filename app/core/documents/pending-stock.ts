@@ -1,4 +1,11 @@
-import { amountOrNull, toNumber, type PersonLink, type PriceRecord, type StockLot } from '../../../contracts/rules';
+import {
+  amountOrNull,
+  isOfUnit,
+  toNumber,
+  type PersonLink,
+  type PriceRecord,
+  type StockLot,
+} from '../../../contracts/rules';
 import { isPresent } from '../records';
 import { isNumeric } from '../utils/utilities';
 import { isDefaultPrice } from './pos-item';
@@ -15,7 +22,8 @@ const LOT_FIELDS = ['date', 'costPerUnit', 'lotNo', 'manufacturedDate', 'expired
 
 /** The highest of the prices that the line knows: what a returned piece is worth on the shelf again. */
 export function findMaxPricePerUnit(line: DocumentLine, lot?: StockLot | null, price?: PriceRecord | null): number {
-  const listPrice = line.prices?.find(isDefaultPrice);
+  // A line may carry the prices of all units: a returned tablet must not be priced like the box.
+  const listPrice = line.prices?.find(entry => isDefaultPrice(entry) && isOfUnit(entry, line.unit ?? {}));
   const prices = [line.pricePerUnit, lot?.pricePerUnit, price?.pricePerUnit, listPrice?.pricePerUnit];
   return Math.max(...prices.map(amount => amountOrNull(amount) ?? 0));
 }

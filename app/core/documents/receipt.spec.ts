@@ -33,8 +33,9 @@ function receiptOf(...items: PosItem[]): Receipt {
 describe('paying', () => {
   it('splits the payment over the channels and gives change', () => {
     const receipt = receiptOf(paracetamol({ pricePerUnit: 240.125 }));
-    receipt.pay(500, { cash: 450, qrcode: 50 }, true);
+    receipt.pay('500' as unknown as number, { cash: 450, qrcode: 50 }, true); // as typed
     expect(receipt).toMatchObject({
+      cash: 500,
       paymentChannel: { cash: 450, credit: 0, qrcode: 50, halfHalf: 0 },
       change: 19.75, // 500 − 480.25
       isPromptpayQRWithGrandTotal: true,
@@ -106,6 +107,7 @@ describe('the stock that a sale takes', () => {
     const lotted = paracetamol({
       stock: undefined,
       stocks: [{ _id: 'lot', quantity: 9, lotNo: 'L1', pricePerUnit: 120 }],
+      prices: [{ unitName: 'CARTON', isDefault: true, pricePerUnit: 900 }], // of another unit
     });
     const receipt = receiptOf(lotted, lotted, paracetamol({ _id: '' }));
     receipt.items[1].unit = { ...box, sumQuantity: '5' as never };

@@ -77,10 +77,10 @@ export class Receipt extends TradeDocument {
   ): void {
     const given = options?.paidAt;
     const moment = given instanceof Date && !Number.isNaN(given.getTime()) ? given : new Date();
-    this.cash = cash;
+    this.cash = toNumber(cash);
     this.isPromptpayQRWithGrandTotal = withGrandTotal === true;
     this.paymentChannel = paymentSplit(channels) ?? channels ?? '';
-    this.change = cash - toNumber(this.grandTotal);
+    this.change = this.cash - toNumber(this.grandTotal);
     this.paidAt = moment.toISOString();
     this.date = startOfDay(moment).toISOString();
     this.status = 'paid';

@@ -270,7 +270,7 @@ export class TradeDocument extends BaseModel {
     const index = forceNewLine ? -1 : this.findItem(item, options);
     if (index >= 0) {
       const line = this.items[index];
-      const sum = toNumber(line.quantity) + added;
+      const sum = withoutNoise(toNumber(line.quantity) + added);
       // Taking away leaves no part of a piece behind, but half a piece may well be added.
       line.quantity = sum < 1 && added <= 0 ? 0 : sum;
       return index;
@@ -347,7 +347,7 @@ export class TradeDocument extends BaseModel {
         _id: entry._id || null,
         slug: entry.slug!,
         name: entry.name || null,
-        value: entry.value || null,
+        value: toNumber(entry.value) || null,
         price: entry.price || null,
         priceType: entry.priceType || null,
         editabled: entry.editable ?? null,
