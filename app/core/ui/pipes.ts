@@ -24,7 +24,8 @@ export class DateTextPipe implements PipeTransform {
     const date = readDate(value);
     if (!date) return 'INVALID DATE';
     if (format === 'ago') return formatDistanceToNow(date, { addSuffix: true, locale: th });
-    return formatDate(date, format, locale, timeZone);
+    // "Y" stands for the year of the week, which around New Year is another one; nobody means that.
+    return formatDate(date, format.replaceAll('Y', 'y'), locale, timeZone);
   }
 }
 

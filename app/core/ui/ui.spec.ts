@@ -34,6 +34,10 @@ describe('a date in the page', () => {
     ['no date', 'INVALID DATE'],
   ])('%j', (value, text) => expect(pipe.transform(value, 'd/M/yy, HH:mm')).toBe(text));
 
+  it('has the year of its day, also where the week belongs to the next one', () => {
+    expect(pipe.transform('2024-12-30T03:00:00.000Z', 'd MMM YY')).toBe('30 ธ.ค. 24');
+  });
+
   it('may be told as the time since', () => {
     vi.useFakeTimers({ now: new Date('2024-12-24T03:04:05.678Z') });
     expect(pipe.transform(moment, 'ago')).toBe('3 วันที่ผ่านมา');
