@@ -1,10 +1,11 @@
 import { Injectable, inject } from '@angular/core';
-import type { CategoryLink, ItemRecord } from '../../../contracts/rules';
+import type { ItemRecord } from '../../../contracts/rules';
 import { LocalDatabase } from '../../core/database';
 import { PosItem } from '../../core/documents';
 import { fillModel } from '../../core/records';
 import { LAST, report } from '../shared';
-import { filterItemsByOptions, prepareItemDoc, rowMaker, type ItemRow } from './list-rows';
+import { rowsFrom, type Range } from './item-rows';
+import { filterItemsByOptions, prepareItemDoc, rowMaker, type ItemRow, type RowOptions } from './list-rows';
 
 /** Where a list goes on: behind so many of the rows that stand under a key. Several products can share a name. */
 export interface Place {
@@ -12,13 +13,9 @@ export interface Place {
   skip?: number | null;
 }
 
-export interface PageOptions extends Place {
+export interface PageOptions extends Place, RowOptions {
   endkey?: string | null;
   limit?: number;
-  /** Rows that the list holds already. */
-  startIndex?: number;
-  charIndexes?: readonly string[] | null;
-  assignCategories?: readonly CategoryLink[] | null;
 }
 
 /** How a page was found; the list hands it back when it asks for the next one. */
@@ -35,8 +32,6 @@ const NAME_VIEWS: Record<string, string> = {
   shortName: 'item_short_name_index',
   commonName: 'item_common_name_index',
 };
-
-const LARGEST_READ = 1000;
 
 /** Products page by page, in the order of a name or within a category. */
 @Injectable({ providedIn: 'root' })
@@ -57,14 +52,12 @@ export class ItemLists {
   ): Promise<{ items: ItemRow[]; latest?: string }> {
     const view = viewOf(categoryId, sortField);
     try {
-      const { rows } = await this.read(view, rangeOf(categoryId, options), options.limit);
-      const makeRow = rowMaker(
-        startIndexOf(options),
-        seenLetters,
-        rowField(sortField),
-        isPlain,
-        options.assignCategories,
-      );
+      const { rows } = await this.db.query<ItemRecord>(view, {
+        ...rangeOf(categoryId, options),
+        limit: options.limit,
+        include_docs: true,
+      });
+      const makeRow = rowMaker(rowField(sortField), isPlain, { ...options, charIndexes: seenLetters });
       const items = rows
         .filter(({ doc }) => filterItemsByOptions(doc!, itemTypes, noticeDays, statuses))
         .map(({ key, doc }) => makeRow(doc!, key));
@@ -89,16 +82,10 @@ export class ItemLists {
     mode?: 'pos',
   ): Promise<ItemPage> {
     const view = viewOf(categoryId, sortField);
-    const makeRow = rowMaker(
-      startIndexOf(options),
-      seenLetters,
-      rowField(sortField),
-      isPlain,
-      options.assignCategories,
-    );
+    const makeRow = rowMaker(rowField(sortField), isPlain, { ...options, charIndexes: seenLetters });
     const page: ItemPage = { items: [], methodType: 'by_name_default' };
     try {
-      for await (const { row, place } of this.rowsFrom(view, rangeOf(categoryId, options), options.limit)) {
+      for await (const { row, place } of rowsFrom(this.db, view, rangeOf(categoryId, options), options.limit)) {
         const record = row.doc!;
         Object.assign(page, place);
         if (!filterItemsByOptions(record, itemTypes, noticeDays, statuses)) continue;
@@ -125,42 +112,14 @@ export class ItemLists {
     const records = rows.flatMap(({ doc }) => (doc ? prepareItemDoc(doc) : []));
     return isRaw ? records : records.map(record => fillModel(new PosItem(), record));
   }
-
-  /** The view's rows from a place on, in pages that grow, each row with the place right behind it. */
-  private async *rowsFrom(view: string | undefined, range: Range, firstRead?: number) {
-    let { startkey, skip } = range;
-    for (let size = firstRead; ; size = size && Math.min(size * 4, LARGEST_READ)) {
-      const { rows } = await this.read(view, { ...range, startkey, skip }, size);
-      for (const row of rows) {
-        skip = row.key === startkey ? skip + 1 : 1;
-        startkey = row.key;
-        yield { row, place: { startkey, skip } };
-      }
-      if (!size || rows.length < size) return;
-    }
-  }
-
-  private read(view: string | undefined, range: Range, limit?: number) {
-    if (!view) throw new Error('There is no list in this order.');
-    // Whole documents cost the host less than the summaries that it would have to make of them.
-    return this.db.query<ItemRecord>(view, { ...range, limit, include_docs: true });
-  }
-}
-
-interface Range {
-  startkey: string;
-  endkey: string;
-  skip: number;
 }
 
 const viewOf = (categoryId: string | null | undefined, sortField: string) =>
-  categoryId ? 'products_by_category' : NAME_VIEWS[sortField];
+  categoryId ? 'products_by_category' : (NAME_VIEWS[sortField] ?? sortField);
 
 function rangeOf(categoryId: string | null | undefined, { startkey, endkey, skip }: PageOptions): Range {
   const prefix = categoryId ? `item:${categoryId}:` : 'item:';
   return { startkey: startkey || prefix, endkey: endkey || prefix + LAST, skip: skip || 0 };
 }
-
-const startIndexOf = ({ startIndex }: PageOptions) => Math.max(startIndex ?? 0, 0);
 
 const rowField = (sortField: string) => (sortField === 'displayName' ? 'name' : sortField);

@@ -1,20 +1,23 @@
 import { Injectable, inject } from '@angular/core';
 import type { ItemRecord } from '../../../contracts/rules';
-import { LocalDatabase, LocalQuery } from '../../core/database';
-import { report } from '../shared';
+import { LocalDatabase } from '../../core/database';
+import { LAST, normalizedSearch, report } from '../shared';
 import type { ItemPage, PageOptions } from './item-lists';
+import { rowsFrom } from './item-rows';
 import { filterItemsByOptions, rowMaker, type ItemFilters, type ItemRow } from './list-rows';
 
 const SEARCHED = ['name', 'commonName', 'shortName', 'displayName', 'barcodes', 'keywords'];
-const NAME_FIELDS = ['name', 'barcodes', 'keywords'];
 
 export interface SearchOptions extends PageOptions {
-  fields?: string[];
   /** The products that the list shows already: the next page holds others. */
   listed?: readonly string[];
 }
 
-/** Products by what was typed: names that begin with it come first, then everything that contains it. */
+/**
+ * Products by what was typed: first the names that begin with it, then those that begin with its first word and
+ * contain the others, then everything that contains every word somewhere. A number is looked for in names before
+ * barcodes: nearly every barcode has some "50" in it.
+ */
 @Injectable({ providedIn: 'root' })
 export class ItemSearch {
   private readonly db = inject(LocalDatabase);
@@ -25,17 +28,16 @@ export class ItemSearch {
     filters: ItemFilters = {},
     isPlain?: boolean,
   ): Promise<ItemPage> {
-    const text = searched(typed);
-    const [first = '', ...others] = text.split(' ');
     const found = new FoundItems(options, filters);
+    const [first, ...others] = wordsOf(typed);
 
-    await this.addNames(found, text, text, { limit: found.reach });
+    await this.addNames(found, typed);
     if (found.isEnough) return { items: found.rows(isPlain), methodType: 'by_name_index_0' };
 
-    await this.addNames(found, first, others.join(' ') || first, { endkey: `item:${first}` });
+    if (first && others.length) await this.addNames(found, first, others);
     if (found.isEnough) return { items: found.rows(isPlain), methodType: 'by_name_index_1' };
 
-    await this.addTexts(found, text);
+    await this.addTexts(found, typed);
     return { items: found.rows(isPlain), methodType: 'by_db_method' };
   }
 
@@ -46,8 +48,7 @@ export class ItemSearch {
     isPlain?: boolean,
   ): Promise<ItemRow[]> {
     const found = new FoundItems(options, {});
-    const text = searched(typed);
-    await this.addNames(found, text, filterText || text, { limit: found.reach, endkey: options.endkey ?? undefined });
+    await this.addNames(found, typed, wordsOf(filterText));
     return found.rows(isPlain);
   }
 
@@ -58,7 +59,7 @@ export class ItemSearch {
     isPlain?: boolean,
   ): Promise<ItemRow[]> {
     const found = new FoundItems(options, filters);
-    await this.addTexts(found, searched(typed));
+    await this.addTexts(found, typed);
     return found.rows(isPlain);
   }
 
@@ -66,27 +67,27 @@ export class ItemSearch {
     return { items: await this.findProductsV0(...search), methodType: 'by_db_method' };
   }
 
-  /** Products whose names stand at or behind the text in the order of names, and that contain the filter text. */
-  private async addNames(
-    found: FoundItems,
-    text: string,
-    filterText: string,
-    range: { limit?: number; endkey?: string },
-  ) {
-    const query = new LocalQuery(this.db.instance, 'item_name_index2');
-    const fields = found.options.fields ?? NAME_FIELDS;
-    const rows = await query.find<ItemRecord>(text, 'item', filterText, { startkey: 'item:', fields, ...range });
-    for (const { key, doc } of rows) found.add(doc!, key);
+  /** Products whose names begin with the text and contain the words, in the order of names. */
+  private async addNames(found: FoundItems, text: string, words: readonly string[] = []): Promise<void> {
+    const startkey = `item:${text.trim().toLowerCase()}`;
+    const range = { startkey, endkey: startkey + LAST, skip: 0 };
+    for await (const { row } of rowsFrom(this.db, 'item_name_index2', range, found.options.limit)) {
+      const name = String(row.doc!.name).toLowerCase();
+      if (words.every(word => name.includes(word))) found.add(row.doc!, row.key);
+      if (found.isFull) return;
+    }
   }
 
   /** Products that contain every word of the text anywhere. */
-  private async addTexts(found: FoundItems, text: string): Promise<void> {
+  private async addTexts(found: FoundItems, typed: string): Promise<void> {
+    const text = normalizedSearch(typed);
+    if (!text) return;
     const limit = found.reach;
     try {
       for (let skip = 0; ; skip += limit!) {
         const { docs } = await this.db.find<ItemRecord>(SEARCHED, text, 'items', 'find_items', { skip, limit });
         for (const doc of docs) found.add(doc, doc._id!);
-        if (!limit || docs.length < limit || found.isEnough) return;
+        if (!limit || docs.length < limit || found.isFull) return;
       }
     } catch (error) {
       report('[113.018]', error);
@@ -94,8 +95,7 @@ export class ItemSearch {
   }
 }
 
-/** Names are kept in lower case, and a blank at the end is only on the way to the next word. */
-const searched = (typed: string) => typed.toLowerCase().trim();
+const wordsOf = (text: string | null | undefined) => normalizedSearch(text).split(' ').filter(Boolean);
 
 /** The page that a search fills from one source after the other, each product once. */
 class FoundItems {
@@ -114,22 +114,25 @@ class FoundItems {
     return this.options.limit && this.options.limit + (this.options.listed?.length ?? 0);
   }
 
+  get isFull(): boolean {
+    return this.options.limit !== undefined && this.entries.length >= this.options.limit;
+  }
+
+  /** Whether the next source is spared. A search without a limit takes all of the first source that has any. */
   get isEnough(): boolean {
-    return this.entries.length > 0 && this.entries.length >= (this.options.limit ?? 0);
+    return this.isFull || (this.options.limit === undefined && this.entries.length > 0);
   }
 
   add(record: ItemRecord, key: string): void {
     const { itemTypes, itemNoticeExpireBeforeDays, itemStatus } = this.filters;
-    const isFull = this.options.limit !== undefined && this.entries.length >= this.options.limit;
-    if (isFull || this.known.has(record._id!)) return;
+    if (this.isFull || this.known.has(record._id!)) return;
     if (!filterItemsByOptions(record, itemTypes, itemNoticeExpireBeforeDays, itemStatus)) return;
     this.known.add(record._id!);
     this.entries.push({ record, key });
   }
 
   rows(isPlain?: boolean): ItemRow[] {
-    const { startIndex = 0, charIndexes, assignCategories } = this.options;
-    const makeRow = rowMaker(startIndex, charIndexes, 'name', isPlain, assignCategories);
+    const makeRow = rowMaker('name', isPlain, this.options);
     return this.entries.map(({ record, key }) => makeRow(record, key));
   }
 }

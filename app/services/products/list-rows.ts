@@ -31,6 +31,15 @@ export interface ItemFilters {
   itemStatus?: readonly string[] | string | null;
 }
 
+export interface RowOptions {
+  /** Rows that the list holds already. */
+  startIndex?: number;
+  /** The letters that are marked in it. */
+  charIndexes?: readonly string[] | null;
+  /** The shop's categories as they are called now. */
+  assignCategories?: readonly CategoryLink[] | null;
+}
+
 const NO_NAMES: Record<string, string> = {
   displayName: 'ไม่ได้ระบุชื่อสินค้า',
   name: 'ไม่ได้ระบุชื่อสินค้า',
@@ -104,23 +113,22 @@ export function createNewItemInstance(
 
 /** Turns records into rows one after the other, each letter marked once. */
 export function rowMaker(
-  startIndex: number,
-  seenLetters: readonly string[] | null | undefined,
   nameField: string,
-  isPlain?: boolean,
-  categories?: readonly CategoryLink[] | null,
+  isPlain: boolean | undefined,
+  { startIndex, charIndexes, assignCategories }: RowOptions,
 ): (record: ItemRecord, key: string | null) => ItemRow {
-  const letters = [...(seenLetters ?? [])];
-  let index = startIndex;
+  const letters = [...(charIndexes ?? [])];
+  let index = Math.max(startIndex ?? 0, 0);
   return (record, key) => {
-    const row = createNewItemInstance(record, key, index++, letters, nameField, isPlain, categories);
+    const row = createNewItemInstance(record, key, index++, letters, nameField, isPlain, assignCategories);
     if (row.charIndex !== null) letters.push(row.charIndex);
     return row.newItem;
   };
 }
 
+/** The record's category by its present name. A list that has not been loaded yet says nothing about it. */
 function categoryOf(own: ItemRecord['category'], known?: readonly CategoryLink[] | null): CategoryLink | null {
-  const category = known && own?._id ? known.find(({ _id }) => _id === own._id) : own;
+  const category = known?.length && own?._id ? known.find(({ _id }) => _id === own._id) : own;
   return category?._id ? { _id: category._id, name: category.name } : null;
 }
 

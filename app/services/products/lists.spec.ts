@@ -7,12 +7,15 @@ const NAMES = [
   ['apricot oil', '9002'],
   ['Paracetamol 500', '8850001', 'medicine', 'paracetamol'],
   ['Paracetamol 650', '8850002', 'medicine', 'paracetamol'],
+  ['Paracetamol 325 (เด็ก)', '8850006', 'medicine', 'paracetamol'],
   ['Sara', '8850003', 'medicine', 'paracetamol'],
   ['พาราเซตามอล 500', '8850004', 'medicine', 'paracetamol'],
   ['ยาแก้ไอน้ำดำ', '8850005', 'medicine'],
   // Several suppliers, one name.
   ...Array.from({ length: 5 }, (_, index) => ['Saline', `770${index}`]),
 ] as const;
+
+const PARACETAMOL = ['Paracetamol 325 (เด็ก)', 'Paracetamol 500', 'Paracetamol 650'];
 
 let shop: TestShop;
 let items: InventoryServices;
@@ -34,19 +37,24 @@ afterAll(() => shop.close());
 
 const names = (rows: { name?: string }[]) => rows.map(({ name }) => name);
 
-const search = async (text: string, options: SearchOptions = { limit: 3 }, itemStatus?: string) => {
+const search = async (text: string, options: SearchOptions = { limit: 4 }, itemStatus?: string) => {
   const page = await items.findProductsV1(text, options, { itemStatus }, true);
   return [page.methodType, ...names(page.items)];
 };
 
 it.each([
-  ['names that begin with the text first', 'para', 'by_db_method', ['Paracetamol 500', 'Paracetamol 650', 'Sara']],
-  ['capitals as they come', 'PARA', 'by_db_method', ['Paracetamol 500', 'Paracetamol 650', 'Sara']],
-  ['each word', 'para 650', 'by_db_method', ['Paracetamol 650']],
+  ['names that begin with the text first', 'PARA', 'by_db_method', [...PARACETAMOL, 'Sara']],
+  [
+    'a number in names before barcodes',
+    'para 500',
+    'by_db_method',
+    ['Paracetamol 500', 'Paracetamol 650', 'Paracetamol 325 (เด็ก)', 'Sara'],
+  ],
+  ['a whole name with its brackets', 'paracetamol 325 (เด็ก)', 'by_db_method', ['Paracetamol 325 (เด็ก)']],
   ['Thai', 'พารา', 'by_db_method', ['พาราเซตามอล 500']],
   ['Thai inside a name', 'แก้ไอ', 'by_db_method', ['ยาแก้ไอน้ำดำ']],
   ['a part of a barcode', '8850003', 'by_db_method', ['Sara']],
-  ['a full page at once', 'sal', 'by_name_index_0', ['Saline', 'Saline', 'Saline']],
+  ['a full page at once', 'sal', 'by_name_index_0', Array(4).fill('Saline')],
   ['nothing', 'xyz', 'by_db_method', []],
 ])('finds %s', async (_, text, method, found) => {
   expect(await search(text)).toEqual([method, ...found]);
@@ -89,7 +97,7 @@ it('lists every product once, page by page, and marks where a letter begins', as
   const { items: all } = await items.getItems(['S']);
   expect(all.flatMap(({ charIndex, name }) => (charIndex ? [[charIndex, name]] : []))).toEqual([
     ['A', 'Apple vinegar'],
-    ['P', 'Paracetamol 500'],
+    ['P', PARACETAMOL[0]],
     ['พ', 'พาราเซตามอล 500'],
     ['ย', 'ยาแก้ไอน้ำดำ'],
   ]);
@@ -106,5 +114,5 @@ it('fills a page in spite of filters', async () => {
   expect(await list(null, [], [], 'pos')).toHaveLength(NAMES.length - 1);
   const range = { startkey: 'item:para', endkey: 'item:para\uffff' };
   const medicines = await items.getItems([], null, [], 'commonName', ['medicine'], [], range);
-  expect(medicines.items).toHaveLength(4);
+  expect(medicines.items).toHaveLength(5);
 });

@@ -2,6 +2,6 @@ export * from './actions';
 export * from './lists';
 export * from './paging';
 export * from './requests';
-export * from './search-text';
+export { normalizedSearch } from '../../services/shared';
 export * from './sign-out';
 export * from './slices';

@@ -1,7 +1,7 @@
 import type { CategoryLink } from '../../../contracts/rules';
 import type { InventoryServices, ItemFilters, ItemPage, ItemRow, MethodType } from '../../services/products';
 import { LAST } from '../../services/shared';
-import { normalizedSearch, pageOf, type Lettered, type Page, type Paging } from '../frame';
+import { pageOf, type Lettered, type Page, type Paging } from '../frame';
 
 /** A list of products as a slice holds it. */
 export interface ProductList extends Paging<ItemRow>, Lettered {
@@ -36,16 +36,13 @@ export async function nextProducts(
 ): Promise<ProductPage> {
   const { find, category, charIndex, filters, limit, assignCategories, isSaleScreen } = request;
   const options = { limit, assignCategories, startIndex: list.items.length, charIndexes: list.charIndexes };
-  const text = normalizedSearch(find);
-  if (text) {
-    const listed = list.items.map(({ _id }) => _id);
+  if (find?.trim()) {
+    const search = { ...options, listed: list.items.map(({ _id }) => _id) };
     if (list.methodType !== 'by_db_method')
-      return productPage(await services.findProductsV1(text, { ...options, listed }, filters, isSaleScreen));
+      return productPage(await services.findProductsV1(find, search, filters, isSaleScreen));
     // The last search has come to its end.
     if (!list.latestItem) return productPage({ items: [], methodType: 'by_db_method' });
-    return productPage(
-      await services.findProductsV0_parseValidReturnObject(text, { ...options, listed }, filters, isSaleScreen),
-    );
+    return productPage(await services.findProductsV0_parseValidReturnObject(find, search, filters, isSaleScreen));
   }
   const letter = charIndex ? `item:${charIndex.toLowerCase()}` : undefined;
   const place = letter ? { startkey: letter, endkey: letter + LAST } : { startkey: list.startkey, skip: list.skip };
