@@ -88,6 +88,7 @@ export class SuddenTill {
 
   private async end(): Promise<void> {
     this.isDead = true;
+    this.db.clearInstance();
     await this.host.close();
     await this.database.close();
   }

@@ -9,6 +9,7 @@ import { againOnConflict, readRecord } from '../shared';
 import { StockInventoryServices } from '../stock';
 import { ReceiptCopies } from './receipt-copies';
 import { RECEIPTS } from './receipt-records';
+import { ReceiptReport } from './receipt-report';
 import { Settlement } from './settlement';
 
 /** Undoing sales: always here and in the cloud together. */
@@ -20,6 +21,7 @@ export class ReceiptChanges {
   private readonly movements = inject(InventoryMovementService);
   private readonly settlement = inject(Settlement);
   private readonly copies = inject(ReceiptCopies);
+  private readonly report = inject(ReceiptReport);
   private readonly lots = inject(StockInventoryServices);
 
   private readonly stock: ReceiptStock = {
@@ -32,7 +34,7 @@ export class ReceiptChanges {
   async cancel(receipt: Receipt, status: CanceledStatus): Promise<StoredReceipt> {
     const { movements, stock, items, db, dbCloud } = this;
     const canceled = await againOnConflict(() => receipt.cancel(movements, stock, items, db, status, dbCloud));
-    void this.copies.refresh();
+    this.changed();
     return canceled;
   }
 
@@ -40,7 +42,7 @@ export class ReceiptChanges {
   async restore(receipt: Receipt, force = false): Promise<Record<string, never>> {
     const { movements, stock, items, db, dbCloud } = this;
     const restored = await againOnConflict(() => receipt.restore(movements, stock, items, db, dbCloud, force));
-    void this.copies.refresh();
+    this.changed();
     return restored;
   }
 
@@ -50,6 +52,7 @@ export class ReceiptChanges {
     const now = new Date().toISOString();
     const change = { status: 'canceled_and_no_return', canceledAt: now, $updatedAt: now };
     await this.write(id, keyOf(id), change, stored => ({ ...stored, ...change }));
+    this.report.forget();
     return true;
   }
 
@@ -63,6 +66,11 @@ export class ReceiptChanges {
       _deleted: true,
     }));
     return receipt;
+  }
+
+  private changed(): void {
+    this.report.forget();
+    void this.copies.refresh();
   }
 
   private write(id: string, key: string, change: object, local: (stored: StoredReceipt) => object): Promise<unknown> {

@@ -10,11 +10,14 @@ import { paid, payFor, sell, stocked, stockInCloud, stockOf, type Product, type 
 let shop: TestShop;
 const tills: SuddenTill[] = [];
 beforeEach(async () => {
+  // Most of these tests are about failures, which are logged.
+  for (const kind of ['warn', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => undefined);
   shop = await openTestShop();
 });
 afterEach(async () => {
   for (const till of tills.splice(0)) await till.close();
   await shop.close();
+  vi.restoreAllMocks();
 });
 
 async function suddenTill(): Promise<SuddenTill> {

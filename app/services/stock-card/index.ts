@@ -1,0 +1,10 @@
+export { InventoryBalanceSnapshotService, type SnapshotQuery } from './balance-snapshot.service';
+export { InventoryStatementService, type StatementFilter } from './inventory-statement.service';
+export { SnapshotSource, type BalanceSnapshot } from './snapshot-record';
+export {
+  StatementCalculator,
+  type BalanceSummary,
+  type StatementMovement,
+  type StatementRow,
+} from './statement-calculator';
+export { UnitIdentity, type UnitName } from './unit-identity';
