@@ -37,9 +37,11 @@ export const contactSelectorReducer = sliceReducer(
     contacts: appendedNew(state.contacts, contacts),
     charIndexes: lettersWith(state.charIndexes, page.charIndex),
   })),
-  on(ContactSelectorActions.resetSelectorContacts, ({ contact, selectorText, method, currentContactType }) => ({
-    ...initial,
-    ...{ contact, selectorText, method, currentContactType },
+  // Each search begins with it: what the opener has set stays.
+  on(ContactSelectorActions.resetSelectorContacts, state => ({
+    ...state,
+    ...{ contacts: [], charIndexes: [], latestItem: undefined, skip: undefined, startkey: undefined },
+    ...{ isListLoading: true, isLoading: true },
   })),
   on(ContactSelectorActions.selectedContact, (state, { contact }) => ({ ...state, contact })),
   on(

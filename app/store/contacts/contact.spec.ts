@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import type { Contact } from '../../core/records';
 import { ContactServices, CustomerServices } from '../../services/people';
@@ -11,8 +10,8 @@ let pages: TestStore;
 beforeAll(async () => {
   pages = await openTestStore();
   const contacts = pages.shop.get(ContactServices);
-  for (const name of ['Arun', 'Ake', 'Boon']) await firstValueFrom(contacts.createContact({ name }));
-  await firstValueFrom(pages.shop.get(CustomerServices).createCustomers([{ name: 'Mali' }, { name: 'Nok' }]));
+  for (const name of ['Arun', 'Ake', 'Boon']) await contacts.createContact({ name });
+  await pages.shop.get(CustomerServices).createCustomers([{ name: 'Mali' }, { name: 'Nok' }]);
 });
 afterAll(() => pages.close());
 
@@ -56,7 +55,7 @@ it('picks a contact or a customer for the page that asks, and outlives its mista
   expect(method).toHaveBeenCalledExactlyOnceWith(nok);
 
   pages.store.dispatch(ContactSelectorActions.resetSelectorContacts());
-  expect(slice()).toMatchObject({ currentContactType: 'customers', contact: nok, method, disabledCreate: false });
+  expect(slice()).toMatchObject({ currentContactType: 'customers', contact: nok, method, disabledCreate: true });
   expect(await list('mali')).toEqual(['Mali']);
   method.mockImplementation(() => {
     throw new Error('the page is gone');
