@@ -62,7 +62,7 @@ it('marks the newest hundred read and lists page after page', async () => {
   const readAt = await service.readAll(branch);
   const pages: NotificationRecord[] = [];
   for (;;) {
-    const page = await firstValueFrom(service.getNotifications(branch, { limit: 64, startkey: pages.at(-1) }));
+    const page = await service.getNotifications(branch, { limit: 64, startkey: pages.at(-1) });
     if (!page.length) break;
     pages.push(...page);
   }

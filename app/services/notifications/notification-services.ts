@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { BehaviorSubject, type Observable, defer, of } from 'rxjs';
+import { BehaviorSubject, type Observable, of } from 'rxjs';
 import { MAIN_BRANCH, keyOf } from '../../../contracts/rules';
 import { CloudDatabase, type CloudDatabaseApi, type CloudReference } from '../../core/cloud';
 import { Logger } from '../../core/logger';
@@ -75,25 +75,23 @@ export class NotificationServices {
    * One page, newest first. It begins behind a date or, exactly, behind a notification: those that were raised together
    * have one date. Fails when the cloud can't be read.
    */
-  getNotifications(
-    branchId: string | null | undefined,
+  async getNotifications(
+    branchId?: string | null,
     { limit, startkey }: { limit?: number; startkey?: string | NotificationRecord | null } = {},
-  ): Observable<NotificationRecord[]> {
-    return defer(async () => {
-      const start = await this.pageStart(startkey);
-      const { data } = await this.dbCloud.getDataListOnCloud<NotificationRecord>(
-        NOTIFICATIONS,
-        [
-          ['branch._id', '==', branchId || MAIN_BRANCH],
-          ['_deleted', '!=', true],
-        ],
-        selection => {
-          const newest = selection.orderBy('date', 'desc');
-          return (start ? newest.startAfter(start) : newest).limit(limit || 12);
-        },
-      );
-      return data.map(record => this.prepareNotificationDoc(record));
-    });
+  ): Promise<NotificationRecord[]> {
+    const start = await this.pageStart(startkey);
+    const { data } = await this.dbCloud.getDataListOnCloud<NotificationRecord>(
+      NOTIFICATIONS,
+      [
+        ['branch._id', '==', branchId || MAIN_BRANCH],
+        ['_deleted', '!=', true],
+      ],
+      selection => {
+        const newest = selection.orderBy('date', 'desc');
+        return (start ? newest.startAfter(start) : newest).limit(limit || 12);
+      },
+    );
+    return data.map(record => this.prepareNotificationDoc(record));
   }
 
   /** Nobody waits for it: false, and a report, when the cloud can't be reached. */

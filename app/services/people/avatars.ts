@@ -1,4 +1,5 @@
 import type { Attachment } from '../../../contracts/database';
+import { readFileAddress } from '../../../contracts/gateway';
 import { collectionOf, keyOf } from '../../../contracts/rules';
 import { type AttachmentService, PictureCache, type PictureMap } from '../../core/attachments';
 import { base64Of } from '../../core/database';
@@ -13,7 +14,7 @@ export type Avatar = string | { data?: string; contentType?: string };
 export function avatarFile(avatar: Avatar | null | undefined): Record<string, Attachment> | undefined {
   const { data, contentType } = typeof avatar === 'string' ? { data: avatar } : (avatar ?? {});
   // The address of a picture that a page already shows is no picture.
-  if (!data || data.startsWith('blob:')) return undefined;
+  if (!data || data.startsWith('blob:') || readFileAddress(data)) return undefined;
   const [head, body] = data.split(',');
   return { [AVATAR]: { content_type: contentType || AVATAR_TYPE, data: body ?? head } };
 }

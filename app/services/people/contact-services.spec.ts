@@ -21,7 +21,7 @@ beforeAll(async () => {
 beforeEach(() => localStorage.clear());
 afterAll(() => shop.close());
 
-const create = (data: Parameters<ContactServices['createContact']>[0]) => firstValueFrom(contacts.createContact(data));
+const create = (data: Parameters<ContactServices['createContact']>[0]) => contacts.createContact(data);
 
 it.each([
   ['Siam Pharma Co., Ltd.', 'SIAMPHARMACOLTD'],
@@ -36,21 +36,21 @@ it('lays a change over the contact as it is now, and reads the shop’s logo ane
   const { _id, name } = await create({ name: 'Pharma House', email: 'a@b.test', avatar: PICTURE });
   expect(name).toBe('Pharma House');
   localStorage.setItem('logo', 'old');
-  const saved = await firstValueFrom(contacts.updateContact(_id, { phoneNumber: '021' }));
+  const saved = await contacts.updateContact(_id, { phoneNumber: '021' });
   expect(saved).toMatchObject({
     _id,
     keywords: 'pharma house:021:a@b.test',
     slug: expect.stringMatching(/^PHARMAHOUSE:/),
   });
   expect(localStorage.getItem('logo')).toBe('old');
-  await firstValueFrom(contacts.updateContact('contacts:profile', { name: 'ร้านยา' }));
+  await contacts.updateContact('contacts:profile', { name: 'ร้านยา' });
   expect(localStorage.getItem('logo')).toBeNull();
-  await expect(firstValueFrom(contacts.updateContact('contacts:gone', { name: 'x' }))).rejects.toThrow();
+  await expect(contacts.updateContact('contacts:gone', { name: 'x' })).rejects.toThrow();
 });
 
 it('shows a picture as an address or as data, and keeps it when only options are saved', async () => {
   const { _id } = await create({ name: 'With picture', avatar: PICTURE });
-  await firstValueFrom(contacts.updateContact(_id, { avatar: '', branchName: 'A' }, false));
+  await contacts.updateContact(_id, { avatar: '', branchName: 'A' }, false);
   expect(await firstValueFrom(contacts.getContact(_id, false))).toMatchObject({
     avatar: PICTURE.replace('png', 'jpeg'),
   });
@@ -62,7 +62,7 @@ it('shows a picture as an address or as data, and keeps it when only options are
 
 it('keeps branches and staff among the contacts', async () => {
   const add = (name: string, kind: 'user' | 'branch', more = {}) =>
-    firstValueFrom(staff.createUserOrShop({ name, pin: '', ...more }, kind));
+    staff.createUserOrShop({ name, pin: '', ...more }, kind);
   const branch = await add('Branch 2', 'branch', { role: 'leader', mainBranch: true, avatar: btoa('a shop') });
   const user = await add('Nok', 'user', { role: 'leader', mainBranch: true, pin: 'hash$1' });
   await create({ name: 'A supplier' });
@@ -72,7 +72,7 @@ it('keeps branches and staff among the contacts', async () => {
   expect(await shop.db.one(branch.id)).toMatchObject({ role: '', mainBranch: false, pin: '' });
   expect(await staff.loadAvatarURL({ _id: branch.id }, true)).toMatchObject({ type: 'image/jpeg', size: 6 });
   expect(await staff.loadAvatarURL({ _id: user.id })).toBe('');
-  expect(await contacts.countContacts()).toBe((await firstValueFrom(contacts.getContacts())).length);
+  expect(await contacts.countContacts()).toBe((await contacts.getContacts()).length);
 
   // As it comes: the pages have hashed it.
   expect(await firstValueFrom(staff.updatePin(user.id, 'hash$2'))).toBe(true);
@@ -92,7 +92,7 @@ it('remembers on this device who works here and where', async () => {
   expect(await current()).toEqual([undefined, undefined]);
   await expect(shop.db.one('local:currentUser')).rejects.toMatchObject({ status: 404 });
 
-  await firstValueFrom(staff.setCurrentUserAndBranch(user, branch));
+  await staff.setCurrentUserAndBranch(user, branch);
   expect(await current()).toEqual([user._id, branch._id]);
   const { _rev } = await shop.db.one('local:currentUser');
   await staff.setCurrentUser(user);

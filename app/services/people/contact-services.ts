@@ -26,28 +26,24 @@ export class ContactServices {
     (index, charIndex) => new Contact('contacts', index, charIndex),
   );
 
-  createContact(data: ContactRecord): Observable<Contact> {
-    return defer(async () => {
-      const { _id, _rev, ...fields } = data as Stored<ContactRecord>;
-      const { id } = await this.db.add('contacts', {
-        ...fields,
-        ...derived(fields),
-        avatar: '',
-        _attachments: avatarFile(fields.avatar),
-      });
-      return fillModel(new Contact(), { ...fields, _id: id, id });
+  async createContact(data: ContactRecord): Promise<Contact> {
+    const { _id, _rev, ...fields } = data as Stored<ContactRecord>;
+    const { id } = await this.db.add('contacts', {
+      ...fields,
+      ...derived(fields),
+      avatar: '',
+      _attachments: avatarFile(fields.avatar),
     });
+    return fillModel(new Contact(), { ...fields, _id: id, id });
   }
 
   /** Fails when the contact can't be read or written. */
-  updateContact(id: string, change: ContactRecord, withPicture = true): Observable<Stored<ContactRecord>> {
-    return defer(async () => {
-      const codes = { picture: '[122.002]', cloudPicture: '[122.003]' };
-      const saved = await changeParty(this.db, this.dbCloud, id, change, { withPicture, derive: derived, codes });
-      // The start-up page shows the shop's logo from there and reads it anew when it is missing.
-      if (id === MAIN_BRANCH) localStorage.removeItem('logo');
-      return saved;
-    });
+  async updateContact(id: string, change: ContactRecord, withPicture = true): Promise<Stored<ContactRecord>> {
+    const codes = { picture: '[122.002]', cloudPicture: '[122.003]' };
+    const saved = await changeParty(this.db, this.dbCloud, id, change, { withPicture, derive: derived, codes });
+    // The start-up page shows the shop's logo from there and reads it anew when it is missing.
+    if (id === MAIN_BRANCH) localStorage.removeItem('logo');
+    return saved;
   }
 
   /** False when there is no such contact. The picture comes as an object address or, on request, as a data URL. */
@@ -86,8 +82,8 @@ export class ContactServices {
     return cacheAvatars(this.attachments, contacts, options, fetches);
   }
 
-  getContacts(letters: readonly string[] = [], options: ListOptions = {}): Observable<Contact[]> {
-    return defer(() => this.lists.byName(letters, options));
+  getContacts(letters: readonly string[] = [], options: ListOptions = {}): Promise<Contact[]> {
+    return this.lists.byName(letters, options);
   }
 
   /** The next page of matches behind those that are listed already; without a limit all of them. */
@@ -101,8 +97,8 @@ export class ContactServices {
     return rows.length;
   }
 
-  deleteContact(id: string): Observable<{ ok: true; _id: string; id: string; rev: string }> {
-    return defer(async () => ({ ...(await this.db.deleteById(id)), _id: id }));
+  async deleteContact(id: string): Promise<{ ok: true; _id: string; id: string; rev: string }> {
+    return { ...(await this.db.deleteById(id)), _id: id };
   }
 }
 

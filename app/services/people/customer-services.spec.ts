@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { isAllergicTo } from '../../core/documents';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
@@ -21,7 +20,7 @@ beforeAll(async () => {
 afterAll(() => shop.close());
 
 const create = async (...[data, allergy]: Parameters<CustomerServices['createCustomer']>) =>
-  (await firstValueFrom(customers.createCustomer(data, allergy)))!;
+  (await customers.createCustomer(data, allergy))!;
 const find = async (...search: Parameters<CustomerServices['findCustomersV1']>) =>
   (await customers.findCustomersV1(...search)).map(({ name }) => name);
 /** Waits until the other till gets the record like this. */
@@ -90,23 +89,24 @@ it('tells a failed read from "no allergies", and stores no customer without the 
 
 it('lays a change over the customer as he is now', async () => {
   const { _id } = await create({ name: 'Wichai', phoneNumber: '021112222', taxId: '99' });
-  const saved = await firstValueFrom(customers.updateCustomer(_id, { phoneNumber: '023334444' }));
+  const saved = await customers.updateCustomer(_id, { phoneNumber: '023334444' });
   expect(saved).toMatchObject({ _id, name: 'Wichai', keywords: 'wichai:023334444:99' });
   expect(await customers.updateCustomerRemark(_id, 'pays late')).toBe(true);
   expect(await shop.db.one(_id)).toMatchObject({ phoneNumber: '023334444', remark: 'pays late' });
   expect(await customers.updateCustomerRemark('customers:nobody', '')).toBe(false);
-  expect(await firstValueFrom(customers.updateCustomer('customers:nobody', { name: 'X' }))).toBeNull();
+  expect(await customers.updateCustomer('customers:nobody', { name: 'X' })).toBeNull();
 });
 
 it('keeps, replaces and removes the picture', async () => {
   const { _id } = await create({ name: 'Ploy', avatar: PICTURE });
-  const save = (avatar?: string) => firstValueFrom(customers.updateCustomer(_id, { name: 'Ploy', avatar }));
+  const save = (avatar?: string) => customers.updateCustomer(_id, { name: 'Ploy', avatar });
   const picture = async () => (await shop.db.getAttachment(_id, 'avatar.jpg')).text();
-  const shown = (await firstValueFrom(customers.getCustomer(_id)))!.avatar!;
+  const shown = (await customers.getCustomer(_id))!.avatar!;
   expect(shown).toMatch(/^blob:/);
 
   expect(await save(shown)).toMatchObject({ avatar: shown });
   await save(undefined);
+  await save('/files/customers/1/avatar.jpg');
   expect(await picture()).toBe('a face');
   // The address belongs to this window: in the record it would be a broken picture everywhere else.
   expect(await shop.db.one(_id)).toMatchObject({ avatar: '' });
@@ -119,12 +119,12 @@ it('keeps, replaces and removes the picture', async () => {
   await save('');
   await expect(picture()).rejects.toMatchObject({ status: 404 });
   await expect(inCloud()).rejects.toMatchObject({ status: 404 });
-  expect((await firstValueFrom(customers.getCustomer(_id)))!.avatar).toBe('');
+  expect((await customers.getCustomer(_id))!.avatar).toBe('');
 });
 
 it('imports customers and changes of them together', async () => {
   const rows = [{ name: 'One' }, { name: 'Two', _id: 'customers:own' }, { name: 'Three' }];
-  const created = await firstValueFrom(customers.createCustomers(rows));
+  const created = await customers.createCustomers(rows);
   expect(created.map(({ _id }) => _id)).toEqual([
     expect.stringMatching(/Z:0000$/),
     'customers:own',
@@ -135,18 +135,18 @@ it('imports customers and changes of them together', async () => {
     { _id: 'customers:own', name: 'Second', $createdAt: '2001-01-01T00:00:00.000Z' },
     { _id: 'customers:gone', name: 'Gone' },
   ];
-  expect(await firstValueFrom(customers.updateCustomers(changes))).toHaveLength(1);
+  expect(await customers.updateCustomers(changes)).toHaveLength(1);
   const changed = { name: 'Second', keywords: 'second', $createdAt };
   expect(await shop.db.one('customers:own')).toMatchObject(changed);
   await expectElsewhere('customers:own', changed);
-  expect(await firstValueFrom(customers.updateCustomers([changes[1]!]))).toEqual([]);
-  expect(await firstValueFrom(customers.createCustomers([{ name: 'Four' }, rows[1]!]))).toEqual([]);
+  expect(await customers.updateCustomers([changes[1]!])).toEqual([]);
+  expect(await customers.createCustomers([{ name: 'Four' }, rows[1]!])).toEqual([]);
   expect(await find('Four')).toEqual([]);
 });
 
 it('lists names in order, marks each new letter once and finds people by all that is known of them', async () => {
-  for (const { _id } of await firstValueFrom(customers.getCustomersByCharIndex()))
-    expect(await firstValueFrom(customers.deleteCustomer(_id))).toMatchObject({ _id });
+  for (const { _id } of await customers.getCustomersByCharIndex())
+    expect(await customers.deleteCustomer(_id)).toMatchObject({ _id });
   const people = [
     { name: 'Somchai Jaidee', phoneNumber: '0891112222' },
     { name: 'anan', email: 'anan@shop.test' },
@@ -156,9 +156,9 @@ it('lists names in order, marks each new letter once and finds people by all tha
     { name: 'Boon' },
     { name: 'Jaidee', $deletedAt: '2026-01-01T00:00:00.000Z' },
   ];
-  await firstValueFrom(customers.createCustomers(people));
+  await customers.createCustomers(people);
 
-  const list = await firstValueFrom(customers.getCustomersByCharIndex(['B']));
+  const list = await customers.getCustomersByCharIndex(['B']);
   expect(list.map(({ name, charIndex }) => [name, charIndex])).toEqual([
     ['anan', 'A'],
     ['Arun', null],
@@ -168,7 +168,7 @@ it('lists names in order, marks each new letter once and finds people by all tha
     ['มาลี ใจดี', 'ม'],
   ]);
   const range = { startkey: list[1]!._key, skip: 1, limit: 2, startIndex: 2 };
-  const next = await firstValueFrom(customers.getCustomersByCharIndex([], range));
+  const next = await customers.getCustomersByCharIndex([], range);
   expect(next.map(({ name, index }) => [name, index])).toEqual([
     ['Boon', 2],
     ['Jaidee Trading', 3],
@@ -198,7 +198,7 @@ it('reads what a customer has bought from the cloud, newest first when asked', a
   }
   await batch.commit();
   const read = async (...rest: [branch?: string | null, range?: object, limit?: number, order?: 'asc' | 'desc']) =>
-    (await firstValueFrom(customers.getCustomerHistoriesByOnline('customers:a', ...rest))).map(({ title }) => title);
+    (await customers.getCustomerHistoriesByOnline('customers:a', ...rest)).map(({ title }) => title);
   expect(await read()).toEqual(days.slice(0, 3));
   expect(await read(null, {}, 1, 'desc')).toEqual([days[2]]);
   expect(await read('contacts:0', { start: new Date(days[1]!), end: new Date(days[3]!) })).toEqual([days[2]]);

@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import { type Observable, defer } from 'rxjs';
 import type { Condition } from '../../../contracts/cloud';
 import { keyOf } from '../../../contracts/rules';
 import { AttachmentService } from '../../core/attachments';
@@ -8,7 +7,7 @@ import { LocalDatabase } from '../../core/database';
 import type { DrugAllergy } from '../../core/documents';
 import { ALLERGY_SERIOUSNESS, Customer, fillModel } from '../../core/records';
 import { readDate } from '../../core/utils';
-import { LAST, type Stored, editRecord, report, statusOf, timeStamp } from '../shared';
+import { LAST, type Stored, againOnConflict, editRecord, report, timeStamp } from '../shared';
 import { AVATAR, type Pictured, avatarFile, avatarOf, cacheAvatars } from './avatars';
 import { type StoredAllergy, newAllergy, readAllergies } from './drug-allergies';
 import { changeParty } from './party-changes';
@@ -32,42 +31,38 @@ export class CustomerServices {
   );
 
   /** The customer and the allergy are stored together or not at all: null then. */
-  createCustomer(data: CustomerRecord, allergy?: DrugAllergy | null): Observable<Customer | null> {
-    return defer(async () => {
-      const { _rev, ...fields } = data as Stored<CustomerRecord>;
-      const id = `${CUSTOMERS}:${timeStamp()}:${crypto.randomUUID().slice(0, 8)}`;
-      const customer = {
-        type: 'customer',
-        ...fields,
-        _id: id,
-        avatar: '',
-        keywords: keywordsOf(fields),
-        _attachments: avatarFile(fields.avatar),
-      };
-      const isAllergic = allergy && (allergy.name || allergy.symptom || allergy.seriousness);
-      try {
-        await this.db.commit(isAllergic ? [customer, newAllergy(id, allergy)] : [customer]);
-      } catch (error) {
-        report('[161.011]', error);
-        return null;
-      }
-      return fillModel(new Customer(), { ...fields, _id: id, id });
-    });
+  async createCustomer(data: CustomerRecord, allergy?: DrugAllergy | null): Promise<Customer | null> {
+    const { _rev, ...fields } = data as Stored<CustomerRecord>;
+    const id = `${CUSTOMERS}:${timeStamp()}:${crypto.randomUUID().slice(0, 8)}`;
+    const customer = {
+      type: 'customer',
+      ...fields,
+      _id: id,
+      avatar: '',
+      keywords: keywordsOf(fields),
+      _attachments: avatarFile(fields.avatar),
+    };
+    const isAllergic = allergy && (allergy.name || allergy.symptom || allergy.seriousness);
+    try {
+      await this.db.commit(isAllergic ? [customer, newAllergy(id, allergy)] : [customer]);
+    } catch (error) {
+      report('[161.011]', error);
+      return null;
+    }
+    return fillModel(new Customer(), { ...fields, _id: id, id });
   }
 
   /** Null when the customer can't be read; fails when the change can't be stored. */
-  updateCustomer(id: string, change: CustomerRecord): Observable<Stored<CustomerRecord> | null> {
-    return defer(async () => {
-      try {
-        await this.db.one(id);
-      } catch (error) {
-        report('[161.001]', error, { _id: id });
-        return null;
-      }
-      const derive = (merged: CustomerRecord) => ({ keywords: keywordsOf(merged) });
-      const codes = { picture: '[117.005]', cloudPicture: '[117.006]' };
-      return changeParty(this.db, this.dbCloud, id, change, { derive, codes });
-    });
+  async updateCustomer(id: string, change: CustomerRecord): Promise<Stored<CustomerRecord> | null> {
+    try {
+      await this.db.one(id);
+    } catch (error) {
+      report('[161.001]', error, { _id: id });
+      return null;
+    }
+    const derive = (merged: CustomerRecord) => ({ keywords: keywordsOf(merged) });
+    const codes = { picture: '[117.005]', cloudPicture: '[117.006]' };
+    return changeParty(this.db, this.dbCloud, id, change, { derive, codes });
   }
 
   updateCustomerRemark(id: string, remark: string | null): Promise<boolean> {
@@ -75,26 +70,27 @@ export class CustomerServices {
   }
 
   /** All of them or none. `isPushed` is false for the demo account. */
-  createCustomers(customers: readonly CustomerRecord[], isPushed = true): Observable<Stored<CustomerRecord>[]> {
-    return defer(async () => {
-      const now = timeStamp();
-      const records = customers.map((customer, position) => ({
-        type: 'customer',
-        keywords: keywordsOf(customer),
-        ...customer,
-        _id: (customer as Stored<CustomerRecord>)._id || `${CUSTOMERS}:${now}:${String(position).padStart(4, '0')}`,
-      }));
-      try {
-        return records.length ? await this.db.commit(records, [], { sync: isPushed }) : [];
-      } catch (error) {
-        report('[161.003]', error, { count: customers.length });
-        return [];
-      }
-    });
+  async createCustomers(customers: readonly CustomerRecord[], isPushed = true): Promise<Stored<CustomerRecord>[]> {
+    const now = timeStamp();
+    const records = customers.map((customer, position) => ({
+      type: 'customer',
+      keywords: keywordsOf(customer),
+      ...customer,
+      _id: (customer as Stored<CustomerRecord>)._id || `${CUSTOMERS}:${now}:${String(position).padStart(4, '0')}`,
+    }));
+    try {
+      return records.length ? await this.db.commit(records, [], { sync: isPushed }) : [];
+    } catch (error) {
+      report('[161.003]', error, { count: customers.length });
+      return [];
+    }
   }
 
   /** Lays the changes over the customers that are stored; fails when the result can't be written. */
-  updateCustomers(changes: readonly Stored<CustomerRecord>[], isPushed = true): Observable<Stored<CustomerRecord>[]> {
+  async updateCustomers(
+    changes: readonly Stored<CustomerRecord>[],
+    isPushed = true,
+  ): Promise<Stored<CustomerRecord>[]> {
     const write = async () => {
       const merged = await this.merged(changes).catch((error: unknown) => {
         report('[117.008]', error, { count: changes.length });
@@ -102,26 +98,22 @@ export class CustomerServices {
       });
       return merged.length ? this.db.commit(merged, [], { sync: isPushed }) : [];
     };
-    return defer(async () => {
-      try {
-        // Somebody changed one of them in between: the rest of it must stay, so all are read again, once.
-        return await write().catch((error: unknown) => (statusOf(error) === 409 ? write() : Promise.reject(error)));
-      } catch (error) {
-        report('[117.007]', error, { count: changes.length });
-        throw error;
-      }
-    });
+    try {
+      // Somebody may have changed one of them in between: the rest of it must stay, so all are read again, once.
+      return await againOnConflict(write);
+    } catch (error) {
+      report('[117.007]', error, { count: changes.length });
+      throw error;
+    }
   }
 
-  deleteCustomer(id: string): Observable<{ ok: true; _id: string; id: string; rev: string } | null> {
-    return defer(async () => {
-      try {
-        return { ...(await this.db.deleteById(id)), _id: id };
-      } catch (error) {
-        report('[161.002]', error, { _id: id });
-        return null;
-      }
-    });
+  async deleteCustomer(id: string): Promise<{ ok: true; _id: string; id: string; rev: string } | null> {
+    try {
+      return { ...(await this.db.deleteById(id)), _id: id };
+    } catch (error) {
+      report('[161.002]', error, { _id: id });
+      return null;
+    }
   }
 
   async countCustomers(): Promise<number> {
@@ -129,17 +121,15 @@ export class CustomerServices {
     return rows.length;
   }
 
-  getCustomer(id: string): Observable<Customer | null> {
-    return defer(async () => {
-      try {
-        const { _attachments, ...stored } = await this.db.one<Stored<CustomerRecord>>(id);
-        const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(stored) : '';
-        return fillModel(new Customer(), { ...stored, docId: keyOf(id), avatar });
-      } catch (error) {
-        report('[161.010]', error, { _id: id });
-        return null;
-      }
-    });
+  async getCustomer(id: string): Promise<Customer | null> {
+    try {
+      const { _attachments, ...stored } = await this.db.one<Stored<CustomerRecord>>(id);
+      const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(stored) : '';
+      return fillModel(new Customer(), { ...stored, docId: keyOf(id), avatar });
+    } catch (error) {
+      report('[161.010]', error, { _id: id });
+      return null;
+    }
   }
 
   async loadAvatar(record: Pictured): Promise<string> {
@@ -156,15 +146,13 @@ export class CustomerServices {
     return cacheAvatars(this.attachments, customers, options);
   }
 
-  getCustomersByCharIndex(letters: readonly string[] = [], options: ListOptions = {}): Observable<Customer[]> {
-    return defer(async () => {
-      try {
-        return await this.lists.byName(letters, options);
-      } catch (error) {
-        report('[161.008]', error);
-        return [];
-      }
-    });
+  async getCustomersByCharIndex(letters: readonly string[] = [], options: ListOptions = {}): Promise<Customer[]> {
+    try {
+      return await this.lists.byName(letters, options);
+    } catch (error) {
+      report('[161.008]', error);
+      return [];
+    }
   }
 
   /** The next page of matches behind those that are listed already; without a limit all of them. */
@@ -172,37 +160,35 @@ export class CustomerServices {
     return this.lists.search(text, options, listed);
   }
 
-  getCustomerHistoriesByOnline(
+  async getCustomerHistoriesByOnline(
     customerId: string,
     branchId?: string | null,
-    { start, end }: { start?: unknown; end?: unknown } = {},
+    range?: { start?: unknown; end?: unknown } | null,
     limit?: number | null,
     order: 'asc' | 'desc' = 'asc',
-  ): Observable<CustomerHistory[]> {
+  ): Promise<CustomerHistory[]> {
     const conditions: Condition[] = [
       ['customerId', '==', customerId],
       ['_deleted', '!=', true],
     ];
     if (branchId) conditions.push(['branch._id', '==', branchId]);
-    const [from, to] = [readDate(start), readDate(end)];
+    const [from, to] = [readDate(range?.start), readDate(range?.end)];
     if (from) conditions.push(['createdAt', '>=', from.toISOString()]);
     if (to) conditions.push(['createdAt', '<=', to.toISOString()]);
-    return defer(async () => {
-      try {
-        const { data } = await this.dbCloud.getDataListOnCloud<CustomerHistory>(
-          'customer_histories',
-          conditions,
-          selection => {
-            const ordered = selection.orderBy('createdAt', order);
-            return limit ? ordered.limit(limit) : ordered;
-          },
-        );
-        return data;
-      } catch (error) {
-        report('[161.009]', error, { customerId, branchId });
-        return [];
-      }
-    });
+    try {
+      const { data } = await this.dbCloud.getDataListOnCloud<CustomerHistory>(
+        'customer_histories',
+        conditions,
+        selection => {
+          const ordered = selection.orderBy('createdAt', order);
+          return limit ? ordered.limit(limit) : ordered;
+        },
+      );
+      return data;
+    } catch (error) {
+      report('[161.009]', error, { customerId, branchId });
+      return [];
+    }
   }
 
   /** Rejects when the allergies can't be read: whoever asks must not take that for "none". */

@@ -69,11 +69,9 @@ export class ShopServices {
     return this.choose(BRANCH, branch);
   }
 
-  setCurrentUserAndBranch(user: Chosen, branch?: Chosen): Observable<true> {
-    return defer(async () => {
-      await this.setCurrentUser(user);
-      return branch ? this.setCurrentBranch(branch) : true;
-    });
+  async setCurrentUserAndBranch(user: Chosen, branch?: Chosen): Promise<true> {
+    await this.setCurrentUser(user);
+    return branch ? this.setCurrentBranch(branch) : true;
   }
 
   clearCurrentUser(): Promise<true> {
@@ -94,20 +92,18 @@ export class ShopServices {
     return this.ownContacts('user');
   }
 
-  createUserOrShop(form: NewStaffOrBranch, contactType: 'user' | 'branch'): Observable<{ id: string; rev: string }> {
+  createUserOrShop(form: NewStaffOrBranch, contactType: 'user' | 'branch'): Promise<{ id: string; rev: string }> {
     const isUser = contactType === 'user';
-    return defer(() =>
-      this.db.add('contacts', {
-        _attachments: this.createAttachments(form.avatar),
-        type: 'contact',
-        contactType,
-        role: (isUser && form.role) || '',
-        mainBranch: isUser && form.mainBranch === true,
-        slug: this.prepareUserOrShopId(form),
-        name: form.name,
-        pin: form.pin ?? '',
-      }),
-    );
+    return this.db.add('contacts', {
+      _attachments: this.createAttachments(form.avatar),
+      type: 'contact',
+      contactType,
+      role: (isUser && form.role) || '',
+      mainBranch: isUser && form.mainBranch === true,
+      slug: this.prepareUserOrShopId(form),
+      name: form.name,
+      pin: form.pin ?? '',
+    });
   }
 
   /** The PIN is stored as it is given: in its hashed form. False when there is no such member of staff. */
@@ -143,8 +139,8 @@ export class ShopServices {
     }
   }
 
-  getTreatmentClasses(): Observable<typeof TREATMENT_CLASSES> {
-    return defer(async () => TREATMENT_CLASSES);
+  async getTreatmentClasses(): Promise<typeof TREATMENT_CLASSES> {
+    return TREATMENT_CLASSES;
   }
 
   createAttachments(avatar: Avatar | null | undefined): Record<string, Attachment> | undefined {

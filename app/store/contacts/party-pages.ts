@@ -1,4 +1,3 @@
-import { firstValueFrom, type Observable } from 'rxjs';
 import type { Contact } from '../../core/records';
 import type { ListOptions, SearchOptions } from '../../services/people';
 import { pageOf, type Lettered, type Page, type Paging } from '../frame';
@@ -16,7 +15,7 @@ export interface PageRequest {
 /** Where people come from: contacts or customers. */
 export interface PeopleSource<Person> {
   collection: 'contacts' | 'customers';
-  byName(letters: readonly string[], options: ListOptions): Observable<Person[]>;
+  byName(letters: readonly string[], options: ListOptions): Promise<Person[]>;
   search(text: string, options: SearchOptions, listed: readonly Person[]): Promise<Person[]>;
 }
 
@@ -36,6 +35,6 @@ export async function nextPeople<Person extends Contact>(
   // Several may bear the name at which the list ended, and that one may be gone: all of the name are read again.
   const known = new Map(listed.filter(({ _key }) => _key === start).map(person => [person._id, person]));
   const options = { startkey: start, limit: PAGE_SIZE + known.size, startIndex: startIndex - known.size };
-  const people = (await firstValueFrom(byName(charIndexes, options))).filter(({ _id }) => !known.has(_id));
+  const people = (await byName(charIndexes, options)).filter(({ _id }) => !known.has(_id));
   return { people, page: pageOf(people) };
 }

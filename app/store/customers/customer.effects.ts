@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Actions, createEffect, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
-import { concatMap, map } from 'rxjs';
+import { concatMap } from 'rxjs';
 import type { Customer } from '../../core/records';
 import { CustomerServices } from '../../services/people';
 import { nextPeople, type PeopleSource } from '../contacts';
@@ -30,7 +30,7 @@ export class CustomerEffects {
 
   readonly delete = this.serve(CustomerActions.deleteCustomer, {
     code: '[132.003]',
-    work: ({ customer }) => this.services.deleteCustomer(customer._id).pipe(map(required)),
+    work: ({ customer }) => this.services.deleteCustomer(customer._id).then(required),
     answer: customer => CustomerActions.deletedCustomer({ customer }),
   });
 

@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { firstValueFrom } from 'rxjs';
 import { PictureCache } from '../../core/attachments';
 import { CloudLink } from '../../core/cloud';
 import { CacheStore } from '../../core/database';
@@ -23,7 +22,7 @@ beforeAll(async () => {
   shop = pages.shop;
   services = shop.get(CustomerServices);
   const customers = ['Anan', ...Array<string>(40).fill('Nok'), 'Wichai', 'Ying'].map(name => ({ name }));
-  await firstValueFrom(services.createCustomers(customers));
+  await services.createCustomers(customers);
 });
 afterAll(() => pages.close());
 

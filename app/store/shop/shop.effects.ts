@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
 import { Store } from '@ngrx/store';
-import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { AuthServices } from '../../platform/auth';
 import { ContactServices, ShopServices } from '../../services/people';
@@ -78,7 +77,7 @@ export class ShopEffects {
 
   readonly choose = this.serve(ShopActions.setCurrentUserAndBranch, {
     code: '[125.010]',
-    work: ({ user, branch }) => succeeds(firstValueFrom(this.services.setCurrentUserAndBranch(user, branch))),
+    work: ({ user, branch }) => succeeds(this.services.setCurrentUserAndBranch(user, branch)),
     answer: chosen,
   });
 
