@@ -1,4 +1,5 @@
 import path from 'node:path';
+import type { DatabaseCalls } from '../../contracts/database';
 import { type Caller, type HostedService, RawJson } from '../service';
 import type { AccountStore } from './account-store';
 import type { AccountMethod } from './accounts';
@@ -27,9 +28,11 @@ export interface DatabaseService extends HostedService {
 /** The window that signs in, signs out, backs up and restores: it alone closes a database for everybody. */
 const MAIN_WINDOW = 'main_app';
 
+type PageCall = AccountMethod & keyof DatabaseCalls;
+
 /** Calls of the pages whose answers are JSON text already. */
-const TEXTS: AccountMethod[] = ['get', 'allDocs', 'query', 'find'];
-const CALLS: AccountMethod[] = [
+const TEXTS: PageCall[] = ['get', 'allDocs', 'query', 'find'];
+const CALLS: PageCall[] = [
   ...TEXTS,
   'isFresh',
   'write',
@@ -73,9 +76,10 @@ class Service implements DatabaseService {
       return this.open(account, (args[0] as { sync?: boolean } | undefined)?.sync === true, caller);
     if (method === 'close') return this.closeFor(account, caller);
     if (method === 'destroy') return this.destroy(account);
-    if (!CALLS.includes(method as AccountMethod)) throw new DatabaseError(400, `The database has no call "${method}".`);
-    const answer = await this.engine.call(this.folder(account), method as AccountMethod, args);
-    return TEXTS.includes(method as AccountMethod) ? new RawJson(answer as string) : answer;
+    const call = CALLS.find(known => known === method);
+    if (!call) throw new DatabaseError(400, `The database has no call "${method}".`);
+    const answer = await this.engine.call(this.folder(account), call, args);
+    return TEXTS.includes(call) ? new RawJson(answer as string) : answer;
   }
 
   released(caller: Caller): void {

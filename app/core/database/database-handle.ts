@@ -1,8 +1,7 @@
 import type { ServiceCaller } from '../../../contracts/bridge';
 import {
-  type Attachment,
+  type DatabaseCalls,
   type DatabaseHandle,
-  type Listing,
   type NewDocument,
   type RangeOptions,
   type Rows,
@@ -36,6 +35,8 @@ export function accepted(result: WriteResult | undefined): Written {
   throw new RefusedWrite(result ?? { id: '', error: 'invalid', message: 'The database gave no answer.' });
 }
 
+type AfterAccount<Arguments> = Arguments extends [account: string, ...rest: infer Rest] ? Rest : never;
+
 /** One account's database as the host answers for it. */
 export class AccountHandle implements DatabaseHandle {
   constructor(
@@ -43,16 +44,19 @@ export class AccountHandle implements DatabaseHandle {
     readonly account: string,
   ) {}
 
-  call<Result>(method: string, ...args: unknown[]): Promise<Result> {
-    return this.service.call<Result>(method, this.account, ...args);
+  call<Method extends keyof DatabaseCalls>(
+    method: Method,
+    ...args: AfterAccount<Parameters<DatabaseCalls[Method]>>
+  ): Promise<ReturnType<DatabaseCalls[Method]>> {
+    return this.service.call(method, this.account, ...args);
   }
 
   async allDocs<Doc = StoredDocument>(options: RangeOptions = {}): Promise<Rows<Doc>> {
-    return rowsOf(await this.call<Listing>('allDocs', options));
+    return rowsOf(await this.call('allDocs', options));
   }
 
   get<Doc = StoredDocument>(id: string): Promise<Doc> {
-    return this.call('get', id);
+    return this.call('get', id) as Promise<Doc>;
   }
 
   async put(doc: StoredDocument) {
@@ -68,21 +72,21 @@ export class AccountHandle implements DatabaseHandle {
   }
 
   async query<Doc = StoredDocument>(view: string, options: ViewOptions = {}): Promise<Rows<Doc>> {
-    return rowsOf(await this.call<Listing>('query', view, options));
+    return rowsOf(await this.call('query', view, options));
   }
 
   async getAttachment(id: string, name: string): Promise<Blob> {
-    const file = await this.call<Attachment>('getAttachment', id, name);
+    const file = await this.call('getAttachment', id, name);
     return new Blob([bytesOf(file.data ?? '')], { type: file.content_type });
   }
 
   async putAttachment(id: string, name: string, rev: string | undefined, data: Blob | string, contentType: string) {
     const file = { content_type: contentType, data: typeof data === 'string' ? data : await base64Of(data) };
-    return accepted(await this.call<WriteResult>('putAttachment', id, name, rev, file));
+    return accepted(await this.call('putAttachment', id, name, rev, file));
   }
 
   async removeAttachment(id: string, name: string, rev: string) {
-    return accepted(await this.call<WriteResult>('removeAttachment', id, name, rev));
+    return accepted(await this.call('removeAttachment', id, name, rev));
   }
 
   /** Remembers that the cloud has no such file, outside the document. */

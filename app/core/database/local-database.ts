@@ -146,7 +146,7 @@ export class LocalDatabase implements LocalDatabaseApi {
     const within =
       typeof collection === 'string' ? { collection } : { startkey: collection[1], endkey: `${collection[0]}\uffff` };
     const search: TextSearch = { fields, text, ...within, ...(typeof page === 'number' ? { skip: page } : page) };
-    return handle.call('find', search);
+    return handle.call('find', search) as Promise<{ docs: Doc[] }>;
   }
 
   /** Views are written with every document: there is nothing to create, whatever the caller passes. */
@@ -158,7 +158,7 @@ export class LocalDatabase implements LocalDatabaseApi {
 
   async getAppDatabase(collection: string): Promise<{ $syncedAt?: string } | undefined> {
     const handle = await this.opened;
-    const stamp = await handle.call<string | null>('collectionStamp', collection);
+    const stamp = await handle.call('collectionStamp', collection);
     return stamp === null ? undefined : { $syncedAt: stamp };
   }
 
@@ -175,7 +175,7 @@ export class LocalDatabase implements LocalDatabaseApi {
   }
 
   isFreshDatabase(): Promise<boolean> {
-    return this.opened.then(handle => handle.call<boolean>('isFresh'));
+    return this.opened.then(handle => handle.call('isFresh'));
   }
 
   async close(): Promise<void> {
