@@ -44,7 +44,7 @@ export function newLot(
     unitId,
     unitName: name,
     createdAt: now,
-    unit: { unitId, _id: unitId, name, min, noticeExpireBeforeDays: days === undefined ? null : [days].flat() },
+    unit: { unitId, _id: unitId, name, min, noticeExpireBeforeDays: days ? [days].flat() : null },
     _deleted: false,
     ...data,
     _id: `inventory_stocks:${item._id}:${branch._id}:${unitId || name}:${now}:0`,

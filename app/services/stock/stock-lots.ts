@@ -67,8 +67,9 @@ export class StockLots {
     return { stock: { ...stock, ...(written as Lot) } };
   }
 
+  /** Everything but the quantity: the data may have been read before the server took a sale from the lot. */
   async updateStock(_item: Product, _unit: UnitRecord, data: LotData, traces?: Traces): Promise<object> {
-    await this.edit('updateStock', data, stored => ({ ...stored, ...data }), traces);
+    await this.edit('updateStock', data, stored => ({ ...stored, ...data, quantity: stored.quantity }), traces);
     return {};
   }
 

@@ -157,7 +157,8 @@ it('adds up what two tills do to one lot', async () => {
 
   await shop.goOffline();
   await stocks.adjustStock(item, box, stock, 7);
-  await stocks.updateStock(item, box, { _id: stock._id, lotNo: 'B2' });
+  // The whole lot as it was read before.
+  await stocks.updateStock(item, box, { ...stock, lotNo: 'B2' });
   await stocks.updateStocksOrderIndex([{ ...stock, orderIndex: 3 }]);
   await second.get(StockInventoryServices).adjustStock(item, box, stock, 9);
   await shop.goOnline();
