@@ -64,5 +64,6 @@ export const InventoryActions = createActionGroup({
     deletedItem: props<{ item: Deleted }>(),
     updatedUnitItem: props<{ item: { _id?: string }; unit: UnitRecord; _deleted?: boolean }>(),
     updatedPriceItem: emptyProps(),
+    updatedStockItem: emptyProps(),
   },
 });

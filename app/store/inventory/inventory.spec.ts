@@ -29,6 +29,7 @@ beforeAll(async () => {
       _id: idOf(index),
       displayName,
       status: index ? 'public' : 'private',
+      category: { _id: 'categories:1' },
       units: [{ _id: `u${index}`, name: 'ชิ้น', contains: 1, pricePerUnit: 1 }],
     })),
   );
@@ -56,8 +57,15 @@ it('fills the sale screen by sixteen and then by eight, without private products
     const request = ItemActions.requestPOSItems({ status: 'public' });
     return (await pages.ask(request, ItemActions.requestedPOSItems)).items.length;
   };
+  const bandage = () => pages.state().item.items[0];
   expect([await next(), await next()]).toEqual([16, 8]);
-  expect(pages.state().item.items[0]).toMatchObject({ name: 'Bandage', charIndex: 'B' });
+  expect(bandage()).toMatchObject({ name: 'Bandage', charIndex: 'B', category: { _id: 'categories:1' } });
+
+  // The receipt takes the category from the tile, whenever the categories have come.
+  pages.store.dispatch(ItemActions.setCategories({ categories: [{ _id: 'categories:1', name: 'ยา' }] }));
+  pages.store.dispatch(ItemActions.resetPOSItems());
+  await next();
+  expect(bandage()).toMatchObject({ category: { _id: 'categories:1', name: 'ยา' } });
 });
 
 it('shows a promotion’s products under its name, each with the unit that is promoted', async () => {

@@ -5,7 +5,7 @@ import { ItemActions } from './item.actions';
 import type { ProductList } from './product-pages';
 
 export interface ItemState extends ProductList {
-  /** Chosen in the quick panel. */
+  /** Of the quick panel. */
   categories: CategoryLink[];
   isLoading: boolean;
 }
@@ -26,7 +26,12 @@ export const itemReducer = sliceReducer(
     charIndexes: lettersWith(state.charIndexes, page.charIndex),
     methodType: page.methodType,
   })),
-  on(ItemActions.resetPOSItems, (_, { isLoading }) => ({ ...initial, isLoading: isLoading === true })),
+  // The quick panel hands its categories over once: they name the categories of every tile, also after a new search.
+  on(ItemActions.resetPOSItems, ({ categories }, { isLoading }) => ({
+    ...initial,
+    categories,
+    isLoading: isLoading === true,
+  })),
   on(ItemActions.requestedPOSItemsByPromotion, (state, { items }) => ({ ...state, items: items ?? [] })),
 );
 
