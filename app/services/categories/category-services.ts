@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { Row } from '../../../contracts/database';
 import { LocalDatabase } from '../../core/database';
 import { Category, fillModel } from '../../core/records';
-import { CATEGORIES, editRecord, LAST, report, type Stored } from '../shared';
+import { againOnConflict, CATEGORIES, editRecord, LAST, report, type Stored } from '../shared';
 
 /** The fields of the category form. */
 export type CategoryData = Partial<Pick<Category, 'name' | 'code' | 'shortDescription' | 'description'>> & {
@@ -52,12 +52,14 @@ export class CategoryServices {
 
   /** One that was deleted meanwhile is left out. */
   async updateCategoriesOrderIndex(categories: readonly CategoryData[]): Promise<object> {
-    const stored = new Map((await this.all()).map(category => [category._id, category]));
-    const changed = categories.flatMap(category => {
-      const before = stored.get(category._id ?? '');
-      return before ? { ...before, ...category, _id: before._id, _rev: before._rev } : [];
+    await againOnConflict(async () => {
+      const stored = new Map((await this.all()).map(category => [category._id, category]));
+      const changed = categories.flatMap(category => {
+        const before = stored.get(category._id ?? '');
+        return before ? { ...before, ...category, _id: before._id, _rev: before._rev } : [];
+      });
+      await this.db.commit(changed);
     });
-    await this.db.commit(changed);
     return {};
   }
 

@@ -5,7 +5,7 @@ import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { PosItem } from '../../core/documents';
 import { fillModel } from '../../core/records';
-import { editRecord, failure, ITEMS, report, requireRecord, timeStamp, type Stored } from '../shared';
+import { editRecord, failure, ITEMS, report, reported, requireRecord, timeStamp, type Stored } from '../shared';
 import { defaultPrice } from './default-price';
 import { ItemHistories } from './item-histories';
 import { PICTURE, picturesAfter } from './item-pictures';
@@ -59,7 +59,7 @@ export class ItemRecords {
     const history = this.histories.entry({ item: data, title: 'แก้ไขข้อมูลทั่วไป', historyType: 'item:update' });
     const notFound = failure('not_found_item', 'updateItem', { item: data });
     let losesPicture = false;
-    const { record } = await editRecord<ItemRecord>(
+    const edit = editRecord<ItemRecord>(
       this.db,
       () => requireRecord(this.db, data._id, notFound),
       stored => {
@@ -70,6 +70,7 @@ export class ItemRecords {
         return { record: { ...merged, ...derived, categories: [], pictureURL: '', _attachments }, cloud: [history] };
       },
     );
+    const { record } = await reported('[113.012]', { itemId: data._id }, edit);
     return losesPicture ? this.removePicture(record) : record;
   }
 
