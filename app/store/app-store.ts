@@ -12,7 +12,10 @@ import { itemSelectorReducer } from './item-selector';
 import { itemReducer, PosItemEffects } from './items';
 import { CrmEffects, loyaltyCardReducer } from './loyalty-cards';
 import { NotificationEffects, notificationReducer } from './notifications';
+import { PromotionEffects, promotionReducer } from './promotions';
+import { ReceiptEffects, receiptReducer, ReceiptReportEffects } from './receipts';
 import { ShopEffects, shopReducer } from './shop';
+import { StockEffects } from './stock';
 
 /** The slices by their keys. A new family adds its reducer here and its effects below. */
 export const reducers = {
@@ -26,6 +29,8 @@ export const reducers = {
   item: itemReducer,
   itemSelector: itemSelectorReducer,
   notification: notificationReducer,
+  promotion: promotionReducer,
+  receipt: receiptReducer,
   shop: shopReducer,
 };
 
@@ -39,7 +44,11 @@ export const effects = [
   InventoryEffects,
   NotificationEffects,
   PosItemEffects,
+  PromotionEffects,
+  ReceiptEffects,
+  ReceiptReportEffects,
   ShopEffects,
+  StockEffects,
 ];
 
 export type AppState = { [Slice in keyof typeof reducers]: ReturnType<(typeof reducers)[Slice]> };

@@ -10,4 +10,7 @@ export * from './item-selector';
 export * from './items';
 export * from './loyalty-cards';
 export * from './notifications';
+export * from './promotions';
+export * from './receipts';
 export * from './shop';
+export * from './stock';

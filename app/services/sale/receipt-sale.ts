@@ -9,9 +9,10 @@ import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
 import { InventoryMovementService } from '../movements';
 import { historyWrite, InventoryServices } from '../products';
-import { cloudCopy, LAST, newCloudRecord, readRecord, report, statusOf } from '../shared';
-import { StockInventoryServices, withFreshToken } from '../stock';
+import { cloudCopy, LAST, newCloudRecord, readRecord, report, statusOf, withFreshToken } from '../shared';
+import { StockInventoryServices } from '../stock';
 import { ApiAccess } from './api-access';
+import { LotCopies } from './lot-copies';
 import {
   countingWrite,
   customerHistory,
@@ -65,6 +66,7 @@ export class ReceiptSale {
   private readonly movements = inject(InventoryMovementService);
   private readonly stock = inject(StockInventoryServices);
   private readonly settlement = inject(Settlement);
+  private readonly lots = inject(LotCopies);
   private readonly alert = inject(TeamAlert);
   private readonly attempts = new WeakMap<Receipt, Attempt>();
 
@@ -221,7 +223,7 @@ export class ReceiptSale {
       });
       if (answer) await this.settlement.take(answer.inventoryPending.data);
       payListener?.next(answer);
-      if (answer) this.settlement.release(lots);
+      if (answer) this.lots.release(lots);
     } catch (error) {
       const isExpected = typeof statusOf(error) === 'number';
       const context = { branchId, count: lots.length };

@@ -2,18 +2,19 @@ import { Injectable, inject } from '@angular/core';
 import { Subject } from 'rxjs';
 import { MAIN_BRANCH, type StockLot } from '../../../contracts/rules';
 import { CloudDatabase, CloudLink } from '../../core/cloud';
-import { CacheStore, LocalDatabase } from '../../core/database';
+import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { AppServices } from '../../platform/host';
-import { INVENTORY_STOCKS, LAST } from '../shared';
-import { isLeakedPendingLot, StockInventoryServices, withFreshToken, type Lot } from '../stock';
-import { HeldStock } from './held-stock';
+import { INVENTORY_STOCKS, LAST, withFreshToken } from '../shared';
+import { isLeakedPendingLot, StockInventoryServices, type Lot } from '../stock';
+import { LotCopies } from './lot-copies';
 import { ReceiptCopies } from './receipt-copies';
 
 /** Lots in one request. */
 const PORTION = 200;
 const FIRST_PAUSE = 5_000;
 const LONGEST_PAUSE = 5 * 60_000;
+const PENDING = `${INVENTORY_STOCKS}:pending:`;
 
 /**
  * Has the server take sold goods out of the stock. Until it has, pending lots hold them back: here, and on every till
@@ -29,7 +30,8 @@ export class Settlement {
   private readonly link = inject(CloudLink);
   private readonly app = inject(AppServices);
   private readonly stock = inject(StockInventoryServices);
-  private readonly copies = inject(ReceiptCopies);
+  private readonly lots = inject(LotCopies);
+  private readonly receipts = inject(ReceiptCopies);
   private running: Promise<void> | undefined;
   private isAsked = false;
   private endPause: (() => void) | undefined;
@@ -59,91 +61,61 @@ export class Settlement {
       ['stockType', '==', 'pending'],
       ['_deleted', '==', false],
     ]);
-    await this.send(data.filter(lot => isOpen(lot) && !isLeakedPendingLot(lot)));
+    await this.send(data.filter(lot => !isLeakedPendingLot(lot)));
     await this.dbCloud.sync(INVENTORY_STOCKS, [['receipt._id', '==', receiptId]]);
   }
 
-  /**
-   * Writes the lots of the server's answer, in one go with the removal of the settled ones: at no moment is a sale
-   * counted twice or not at all.
-   */
-  async take(answer: readonly StockLot[]): Promise<Lot[]> {
-    if (!answer.length) return [];
-    const ids = answer.flatMap(({ _id }) => _id ?? []);
-    await this.dbCloud.pull(INVENTORY_STOCKS, [...answer]);
-    await this.removeSettled(answer);
-    await CacheStore.clearCacheDataByStartkey(`${INVENTORY_STOCKS}:`);
-    await CacheStore.clearCacheDataByStartkey(`find_${INVENTORY_STOCKS}`);
-    const here = new Map((await this.read({ keys: ids })).map(lot => [lot._id, lot]));
-    const now = answer.flatMap(lot => (lot._id ? (here.get(lot._id) ?? ({ ...lot, _deleted: true } as Lot)) : []));
-    this.changed.next(now);
-    // The receipts now name the lots that their goods came from.
-    void this.copies.refresh();
-    return now;
-  }
-
-  /** The lots know of these sales now: the tiles need no longer take them off. */
-  release(lots: readonly StockLot[]): void {
-    for (const { unitId } of lots) if (unitId) HeldStock.RemovePendingInventoryStocks(unitId);
-  }
-
-  private async run(): Promise<void> {
-    for (let pause = FIRST_PAUSE; this.isAsked;) {
-      this.isAsked = false;
-      try {
-        await this.send((await this.read({ startkey: PENDING, endkey: PENDING + LAST })).filter(isOpen));
-        await this.copies.refresh();
-      } catch (error) {
-        Logger.warn('sold goods not settled yet', error);
-        // Without a network nobody need try: the next connection begins anew.
-        if (this.app.appStage.stage === 'offline' || !this.db.instance) return;
-        await new Promise<void>(done => {
-          const timer = setTimeout(done, pause);
-          this.endPause = () => {
-            clearTimeout(timer);
-            done();
-          };
-        });
-        this.endPause = undefined;
-        pause = Math.min(pause * 2, LONGEST_PAUSE);
-        this.isAsked = true;
-      }
-    }
-  }
-
-  private async send(lots: readonly Lot[]): Promise<void> {
-    for (const branchId of new Set(lots.map(branchOf))) {
-      const open = lots.filter(lot => branchOf(lot) === branchId);
-      for (let start = 0; start < open.length; start += PORTION) {
-        const portion = open.slice(start, start + PORTION);
+  /** Has the server settle the open ones among these lots. Rejects when it doesn't. */
+  async send(lots: readonly Lot[]): Promise<void> {
+    const open = lots.filter(isOpen);
+    for (const branchId of new Set(open.map(branchOf))) {
+      const ofBranch = open.filter(lot => branchOf(lot) === branchId);
+      for (let start = 0; start < ofBranch.length; start += PORTION) {
+        const portion = ofBranch.slice(start, start + PORTION);
         const answer = await withFreshToken(isForced =>
           this.stock.updatePendingStocks(portion, branchId, undefined, isForced),
         );
         if (!answer) continue;
         await this.take(answer.data as StockLot[]);
-        this.release(answer.data as StockLot[]);
+        this.lots.release(answer.data as StockLot[]);
       }
     }
   }
 
-  /** A settled lot is final, also when this till's own first word of it is still on its way to the cloud. */
-  private async removeSettled(answer: readonly StockLot[]): Promise<void> {
-    const keys = answer.flatMap(({ _id, status, stockType }) =>
-      _id && status === 'done' && stockType === 'pending' ? _id : [],
-    );
-    const left = await this.read({ keys });
-    const removals = left.map(({ _id, _rev }) => ({ _id, _rev, _deleted: true }));
-    if (removals.length) await this.db.commit(removals, [], { sync: false });
+  /** Takes over the lots of the server's answer to a settlement. */
+  async take(answer: readonly StockLot[]): Promise<void> {
+    this.changed.next(await this.lots.lay(answer));
+    // The receipts now name the lots that their goods came from.
+    void this.receipts.refresh();
   }
 
-  private async read(range: { keys: string[] } | { startkey: string; endkey: string }): Promise<Lot[]> {
-    if (!this.db.instance || ('keys' in range && !range.keys.length)) return [];
-    const { rows } = await this.db.instance.allDocs<Lot>({ ...range, include_docs: true });
-    return rows.flatMap(({ doc }) => doc ?? []);
+  private async run(): Promise<void> {
+    for (let pause = FIRST_PAUSE; this.isAsked; pause = Math.min(pause * 2, LONGEST_PAUSE)) {
+      this.isAsked = false;
+      try {
+        await this.send(await this.lots.read({ startkey: PENDING, endkey: PENDING + LAST }));
+        await this.receipts.refresh();
+      } catch (error) {
+        Logger.warn('sold goods not settled yet', error);
+        // Without a network nobody need try: the next connection begins anew.
+        if (this.app.appStage.stage === 'offline' || !this.db.instance) return;
+        await this.rest(pause);
+        this.isAsked = true;
+      }
+    }
+  }
+
+  private async rest(milliseconds: number): Promise<void> {
+    await new Promise<void>(done => {
+      const timer = setTimeout(done, milliseconds);
+      this.endPause = () => {
+        clearTimeout(timer);
+        done();
+      };
+    });
+    this.endPause = undefined;
   }
 }
-
-const PENDING = `${INVENTORY_STOCKS}:pending:`;
 
 const isOpen = (lot: Lot): boolean => lot.stockType === 'pending' && !lot._deleted && lot.status !== 'done';
 

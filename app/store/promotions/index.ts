@@ -1,0 +1,3 @@
+export * from './promotion.actions';
+export * from './promotion.effects';
+export * from './promotion.slice';
