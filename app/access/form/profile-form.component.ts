@@ -15,6 +15,7 @@ import { personOutline, storefrontOutline } from 'ionicons/icons';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { hasSpecialCharacter } from '../../core/utils';
+import { focusFirst } from '../../platform/keyboard';
 import { ToastService } from '../../platform/alerts';
 import { I18nService, type TextGroup, textOf } from '../../platform/texts';
 import { AvatarUploader } from '../../widgets/avatar-uploader';
@@ -69,19 +70,17 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
   private readonly uploader = viewChild.required(AvatarUploader);
 
   async ngOnInit(): Promise<void> {
+    const { avatar, mainBranch, name } = this.existData() ?? {};
+    this.form.setValue({
+      avatar: typeof avatar === 'string' ? avatar : '',
+      mainBranch: mainBranch === true,
+      name: name?.trim() ?? '',
+    });
     ProfileFormComponent.TranslateMessages ??= await this.i18n.getGroup('profile.profile_form.toast');
   }
 
   ngAfterViewInit(): void {
-    setTimeout(() => {
-      const { avatar, mainBranch, name } = this.existData() ?? {};
-      this.form.setValue({
-        avatar: typeof avatar === 'string' ? avatar : '',
-        mainBranch: mainBranch === true,
-        name: name?.trim() ?? '',
-      });
-      this.nameField().nativeElement.focus();
-    }, SETTLE);
+    setTimeout(() => focusFirst(this.nameField().nativeElement, 'sv-profile-form-component'), SETTLE);
   }
 
   changeAvatar(): void {

@@ -7,6 +7,7 @@ import { Logger } from '../../core/logger';
 import { ToastService } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
+import { focusFirst } from '../../platform/keyboard';
 import { SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
 import { ShopActions } from '../../store';
@@ -46,7 +47,7 @@ export class LockPage implements OnDestroy {
   }
 
   ionViewDidEnter(): void {
-    setTimeout(() => this.field().nativeElement.focus(), FOCUS_DELAY);
+    setTimeout(() => focusFirst(this.field().nativeElement, 'sv-lock-page'), FOCUS_DELAY);
   }
 
   ionViewDidLeave(): void {

@@ -55,7 +55,8 @@ export class PinComponent implements OnInit {
   }
 
   ngOnInit(): void {
-    setTimeout(() => this.focusBox(0), FOCUS_DELAY);
+    // Quick fingers may have begun on the pad.
+    setTimeout(() => this.pins().some(Boolean) || this.focusBox(0), FOCUS_DELAY);
     if (this.isGuest && this.mode() === 'check')
       demoPin().then(
         pin => this.guestPin.set(pin),

@@ -1,18 +1,23 @@
 import { type AfterViewInit, Component, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
 import { NavController } from '@ionic/angular';
+import { Actions, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
+import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { AlertServices, ToastService } from '../../platform/alerts';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService, type TextGroup, textOf } from '../../platform/texts';
+import { withinTime } from '../../platform/waiting';
 import { ShopActions } from '../../store';
 import { AccountExit } from '../account-exit';
 import { LockPass } from '../lock-pass';
 import { BranchComponent, type ProfileOutcome } from './branch.component';
 import { MAIN_BRANCH, isLeader } from './profiles';
+
+const STORE_LIMIT = 3000;
 
 /** Where a staff member takes over the counter, and from where profiles are managed. */
 @Component({ selector: 'sv-profile-page', standalone: false, templateUrl: './profile-page.html' })
@@ -30,6 +35,7 @@ export class ProfilePage implements AfterViewInit {
   private readonly spinner = inject(SpinnerService);
   private readonly sidebar = inject(SidebarService);
   private readonly store = inject(Store);
+  private readonly actions = inject(Actions);
   private readonly pass = inject(LockPass);
   private readonly exit = inject(AccountExit);
   private readonly chooser = viewChild(BranchComponent);
@@ -102,7 +108,14 @@ export class ProfilePage implements AfterViewInit {
       await new Promise(done => setTimeout(done, 1000));
       const place = branch ?? { _id: MAIN_BRANCH };
       this.app.setUserAndBranch(user, place);
+      // The next start reads the choice: the sale screen opens when it is on disk.
+      const stored = firstValueFrom(
+        this.actions.pipe(
+          ofType(ShopActions.setCurrentUserAndBranchCompleted, ShopActions.setCurrentUserAndBranchError),
+        ),
+      );
       this.store.dispatch(ShopActions.setCurrentUserAndBranch({ user: user ?? null, branch: place }));
+      await withinTime('choice of staff', STORE_LIMIT, stored).catch((error: unknown) => Logger.warn(error));
       await this.open('/pos');
       this.isLoading.set(false);
       await new Promise(done => setTimeout(done, 500));

@@ -67,9 +67,10 @@ export class ModalService {
         backdropDismiss: false,
       }));
       const closed = element.onDidDismiss<DialogResult<Data>>();
+      // Keys count from the first moment: Escape is quicker than the dialog's entrance.
+      dialog.keys = this.keypress.watch(name).subscribe(key => this.onKey(dialog, key));
       await element.present();
       if (options.backdropDismiss !== true) this.addBackdropTappableEventListener(element);
-      dialog.keys = this.keypress.watch(name).subscribe(key => this.onKey(dialog, key));
       return (await closed).data ?? ({} as DialogResult<Data>);
     } finally {
       this.forget(dialog);
@@ -107,9 +108,8 @@ export class ModalService {
     if (key.key !== 'Escape' && key.key !== options.escapeKey) return;
     key.preventDefault();
     key.stopPropagation();
-    this.modalEscape(key.key === 'Escape' ? options.escapeDismissData : {}).catch(error =>
-      Logger.warn('dialog not closed', error),
-    );
+    const data = key.key === 'Escape' ? options.escapeDismissData : {};
+    element?.dismiss({ ...data, submit: false }).catch((error: unknown) => Logger.warn('dialog not closed', error));
   }
 
   private animateModalWrapperForForceUserToFocusTheModal(element: HTMLElement): void {

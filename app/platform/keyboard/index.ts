@@ -1,1 +1,2 @@
 export * from './keypress.service';
+export * from './first-focus';

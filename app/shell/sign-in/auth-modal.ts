@@ -3,6 +3,7 @@ import { FormBuilder, FormControl, type FormGroup, Validators } from '@angular/f
 import { firstValueFrom } from 'rxjs';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
+import { focusFirst } from '../../platform/keyboard';
 import type { Verifier } from '../../platform/auth';
 import { FormDialog } from './form-dialog';
 import { internationalPhoneNumber } from './phone-number';
@@ -42,7 +43,11 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
 
   ionViewDidEnter(): void {
     if (this.shownState() === 'confirmation') this.focusBox(this.currentIndex);
-    else setTimeout(() => document.querySelector<HTMLInputElement>('sv-auth-modal input')?.focus(), FOCUS_DELAY);
+    else
+      setTimeout(
+        () => focusFirst(document.querySelector<HTMLElement>('sv-auth-modal input'), 'sv-auth-modal'),
+        FOCUS_DELAY,
+      );
   }
 
   override ngOnDestroy(): void {

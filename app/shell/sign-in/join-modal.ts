@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { type AbstractControl, FormBuilder, type ValidationErrors, Validators } from '@angular/forms';
+import { focusFirst } from '../../platform/keyboard';
 import { textOf } from '../../platform/texts';
 import { FormDialog } from './form-dialog';
 import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
@@ -28,7 +29,10 @@ export class JoinModal extends FormDialog {
   );
 
   ionViewDidEnter(): void {
-    setTimeout(() => document.querySelector<HTMLInputElement>('sv-join-modal input')?.focus(), FOCUS_DELAY);
+    setTimeout(
+      () => focusFirst(document.querySelector<HTMLElement>('sv-join-modal input'), 'sv-join-modal'),
+      FOCUS_DELAY,
+    );
   }
 
   async register(): Promise<void> {
