@@ -228,6 +228,19 @@ describe('the outbox', () => {
     expect(sent()[0]!.fields).toEqual({ name: 'b', $updatedAt: expect.any(String) });
   });
 
+  it('gets stock as its difference, also of a lot that the cloud may lack', () => {
+    put({ _id: 'inventory_stocks:1', quantity: 5 }, sync);
+    change('inventory_stocks:1', { quantity: 3.3 }, sync);
+    put({ _id: 'inventory_stocks:2', quantity: 5 });
+    change('inventory_stocks:2', { quantity: 4 }, sync);
+    expect(sent().map(({ key, kind, fields }) => [key, kind, fields['quantity']])).toEqual([
+      ['1', 'set', 5],
+      ['1', 'merge', { $increment: -1.7 }],
+      ['2', 'create', 5],
+      ['2', 'merge', { $increment: -1 }],
+    ]);
+  });
+
   it('stays empty for the demo account but for what is written to the cloud by name', () => {
     db.syncs = false;
     put({ _id: 'items:1' }, sync);

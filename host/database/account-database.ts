@@ -1,5 +1,11 @@
 import type { Database, Statement } from 'better-sqlite3';
-import type { CloudCommitAnswer, CloudDocument, CloudWrite, FieldMap } from '../../contracts/cloud';
+import {
+  type CloudCommitAnswer,
+  type CloudDocument,
+  type CloudWrite,
+  type FieldMap,
+  increment,
+} from '../../contracts/cloud';
 import type {
   Attachment,
   NewDocument,
@@ -11,6 +17,7 @@ import type {
   WriteResult,
 } from '../../contracts/database';
 import { applyWrite, changedFields, sameValue } from '../../contracts/record-changes';
+import { toNumber, withoutNoise } from '../../contracts/rules';
 import type { OutboxEntry, PulledDocuments, PullOptions } from './account-store';
 import { DatabaseError } from './database-error';
 import { Documents, type Stored } from './documents';
@@ -26,6 +33,12 @@ interface Outgoing {
   writes: CloudWrite[];
   files: { id: string; name: string }[];
 }
+
+/**
+ * Amounts that the server and other tills change too. The cloud is told the difference: whoever writes a lot never
+ * undoes a sale that was taken from it meanwhile.
+ */
+const COUNTED: Record<string, string> = { inventory_stocks: 'quantity' };
 
 /** Collections without which a shop has not begun: a database that holds none of them is new. */
 const BEGUN = ['contacts', 'items', 'receipts', 'customers'];
@@ -238,8 +251,7 @@ export class AccountDatabase {
     const { _rev } = this.documents.store(id, before, fields, sent);
     const result = { ok: true, id, rev: _rev!, ...(sync && { stamps }) } as const;
     if (!sends) return result;
-    const write = changeFor(before, fields);
-    if (write) outgoing.writes.push({ ...target, ...write });
+    outgoing.writes.push(...changesFor(before, fields).map(write => ({ ...target, ...write })));
     outgoing.files.push(...uploads.map(name => ({ id, name })));
     return uploads.length ? { ...result, uploads } : result;
   }
@@ -295,12 +307,18 @@ const conflict = (id: string): Refusal => ({
 });
 
 /** The least that brings the cloud's record to the same state; nothing when it is there already. */
-function changeFor(before: Stored | undefined, fields: FieldMap): Pick<CloudWrite, 'kind' | 'fields'> | undefined {
+function changesFor(before: Stored | undefined, fields: FieldMap): Pick<CloudWrite, 'kind' | 'fields'>[] {
   const now = cloudFields(fields);
-  if (!before) return { kind: 'set', fields: now };
+  if (!before) return [{ kind: 'set', fields: now }];
+  const was = cloudFields(before.doc);
   // The cloud may lack what was written here without it: then it gets the whole record.
-  const changes = before.sent ? changedFields(cloudFields(before.doc), now) : now;
-  return changes && { kind: 'merge', fields: changes };
+  const changes = before.sent ? changedFields(was, now) : now;
+  if (!changes) return [];
+  const counted = COUNTED[collectionOf(before.doc._id)];
+  if (!counted || changes[counted] === undefined) return [{ kind: 'merge', fields: changes }];
+  const change = increment(withoutNoise(toNumber(now[counted]) - toNumber(was[counted])));
+  const told = { kind: 'merge', fields: { ...changes, [counted]: change } } as const;
+  return before.sent ? [told] : [{ kind: 'create', fields: was }, told];
 }
 
 /** What the cloud gets of a document: neither revisions, attachments and page-only fields, nor the server's stamp. */
