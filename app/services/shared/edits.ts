@@ -13,8 +13,6 @@ export interface Edit<Fields> {
   others?: NewDocument[];
   /** Histories, movements and the like. */
   cloud?: CloudWrite[];
-  /** False when `cloud` already tells the cloud of the changed records. */
-  sync?: boolean;
 }
 
 /**
@@ -29,7 +27,7 @@ export function editRecord<Fields, Done extends Edit<Fields> = Edit<Fields>>(
   return againOnConflict(async () => {
     const edit = await change(await read());
     const documents = [edit.record, ...(edit.others ?? [])];
-    const [written] = await db.commit(documents, edit.cloud, { sync: edit.sync ?? true });
+    const [written] = await db.commit(documents, edit.cloud);
     return { ...edit, record: { ...edit.record, _rev: written?._rev } };
   });
 }

@@ -11,18 +11,7 @@ import {
 } from '../../../contracts/rules';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
-import { AuthServices } from '../../platform/auth';
-import {
-  againOnConflict,
-  cloudChange,
-  cloudCopy,
-  editRecord,
-  failure,
-  readRecord,
-  requireRecord,
-  timeStamp,
-  type Stored,
-} from '../shared';
+import { againOnConflict, editRecord, failure, readRecord, requireRecord, timeStamp, type Stored } from '../shared';
 import { newLot, type LotData } from './lots';
 
 type Product = Pick<ItemRecord, '_id' | 'noticeExpireBeforeDays'>;
@@ -43,7 +32,6 @@ const NO_TRACES: Traces = () => [];
 @Injectable({ providedIn: 'root' })
 export class StockLots {
   private readonly db = inject(LocalDatabase);
-  private readonly auth = inject(AuthServices);
 
   async addStock(
     item: Product,
@@ -127,10 +115,9 @@ export class StockLots {
             { ...copy, addedQuantity: quantity, date: now },
             false,
           );
-          const after: Lot = { ...before, quantity: rest, $updatedAt: now };
-          const told = [...this.changed(before, after), ...this.told([cloudCopy(stock)])];
-          const cloud = [...told, ...(await traces([{ before, after }, { after: stock }]))];
-          return { record: after, others: [stock], cloud, sync: false, newStock: stock };
+          const after: Lot = { ...before, quantity: rest };
+          const cloud = await traces([{ before, after }, { after: stock }]);
+          return { record: after, others: [stock], cloud, newStock: stock };
         },
       );
       return { oldStock: moved.record, newStock: moved.newStock };
@@ -147,14 +134,9 @@ export class StockLots {
       const { rows } = await this.db.instance!.allDocs<Lot>({ keys: [...places.keys()], include_docs: true });
       const moved = rows.flatMap(({ doc }) => {
         const orderIndex = places.get(doc!._id) ?? doc!.orderIndex;
-        return orderIndex === doc!.orderIndex ? [] : { before: doc!, after: { ...doc!, orderIndex } };
+        return orderIndex === doc!.orderIndex ? [] : { ...doc!, orderIndex };
       });
-      const cloud = moved.flatMap(({ before, after }) => this.changed(before, after));
-      await this.db.commit(
-        moved.map(({ after }) => after),
-        cloud,
-        { sync: false },
-      );
+      await this.db.commit(moved);
       return true;
     });
   }
@@ -171,10 +153,9 @@ export class StockLots {
   /** Writes a whole lot at the revision it was read with; false when it has changed since or can't be written. */
   async updateStockDat(lot: StockLot): Promise<Lot | false> {
     try {
-      const before = await this.read('updateStockDat', lot);
-      const after: Lot = { ...lot, _id: before._id, _rev: lot._rev, $updatedAt: timeStamp() };
-      const [written] = await this.db.commit([after], this.changed(before, after), { sync: false });
-      return { ...after, _rev: written?._rev };
+      if (!lot._id || !lot._rev) throw new Error('A lot is written at the revision it was read with.');
+      const [written] = await this.db.commit([lot]);
+      return written as Lot;
     } catch (error) {
       Logger.warn('The stock lot could not be written', lot._id, error);
       return false;
@@ -195,21 +176,11 @@ export class StockLots {
       this.db,
       () => this.read(operation, lot),
       async before => {
-        const { _id, _rev } = before;
-        const after: Lot = { ...change(before), _id, _rev, $updatedAt: timeStamp() };
-        const cloud = [...this.changed(before, after), ...(await traces([{ before, after }]))];
-        return { record: after, cloud, sync: false };
+        const { _id, _rev, $syncedAt } = before;
+        // The change may bring the stamps of the time when it was read.
+        const after: Lot = { ...change(before), _id, _rev, $syncedAt, $updatedAt: timeStamp() };
+        return { record: after, cloud: await traces([{ before, after }]) };
       },
     );
-  }
-
-  /** The server may have settled sales from this lot since: it is told the difference, never the whole lot. */
-  private changed(before: Lot, after: Lot): CloudWrite[] {
-    return this.told(cloudChange(before, after, ['quantity']));
-  }
-
-  /** The demo account's records stay on this computer. */
-  private told(writes: CloudWrite[]): CloudWrite[] {
-    return this.auth.user?.isAnonymous ? [] : writes;
   }
 }
