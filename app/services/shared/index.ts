@@ -1,4 +1,3 @@
-export * from './cloud-changes';
 export * from './collections';
 export * from './edits';
 export * from './failures';

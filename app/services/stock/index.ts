@@ -4,4 +4,3 @@ export type { Lot, LotChange, Traces } from './stock-lots';
 export { StockOperations } from './stock-operations';
 export type { StockAlertEntry } from './stock-reads';
 export type { StockReportItem, StockTakingDocument } from './stock-settlement';
-export { withFreshToken } from '../shared';
