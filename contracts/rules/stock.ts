@@ -21,11 +21,16 @@ export function sumQuantity(lots: readonly Pick<StockLot, 'quantity' | 'canceled
   return lots.reduce((sum, lot) => (lot.canceledAt ? sum : sum + toNumber(lot.quantity)), 0);
 }
 
-const place = (lot: StockLot) => amountOrNull(lot.orderIndex) ?? Number.MAX_SAFE_INTEGER;
+/** Compares two lots by the order that the shop has set, then by age: the first of a list is sold first. */
+export function bySellingOrder(a: StockLot, b: StockLot): number {
+  const place = (lot: StockLot) => amountOrNull(lot.orderIndex) ?? Number.MAX_SAFE_INTEGER;
+  const [dateA, dateB] = [String(a.date ?? ''), String(b.date ?? '')];
+  return place(a) - place(b) || (dateA < dateB ? -1 : dateA > dateB ? 1 : 0);
+}
 
-/** Lots to sell from, in the order the shop has set, then by age. */
+/** Lots to sell from. */
 export function sellableLots<Lot extends StockLot>(lots: readonly Lot[]): Lot[] {
   return lots
     .filter(lot => lot.stockType !== 'pending' && !lot._deleted && !lot.canceledAt && toNumber(lot.quantity) > 0)
-    .sort((a, b) => place(a) - place(b) || String(a.date ?? '').localeCompare(String(b.date ?? '')));
+    .sort(bySellingOrder);
 }

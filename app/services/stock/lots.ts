@@ -1,5 +1,5 @@
 import {
-  amountOrNull,
+  bySellingOrder,
   isOfBranch,
   isOfUnit,
   MAIN_BRANCH,
@@ -62,11 +62,9 @@ const LEAKED = ['2025-', '2026-03'];
 export const isLeakedPendingLot = ({ stockType, $createdAt }: StockLot): boolean =>
   stockType === 'pending' && LEAKED.some(start => $createdAt?.startsWith(start));
 
-/** Lots with anything in them, in the order of selling; those without a place in it come last. */
-export function lotsInOrder<Lot extends StockLot>(lots: readonly Lot[]): Lot[] {
-  const place = (lot: Lot) => amountOrNull(lot.orderIndex) ?? Number.MAX_SAFE_INTEGER;
-  return lots.filter(lot => toNumber(lot.quantity) !== 0).sort((a, b) => place(a) - place(b));
-}
+/** Lots with anything in them. The server takes sold goods in the same order, so that each has the price of its lot. */
+export const lotsInOrder = <Lot extends StockLot>(lots: readonly Lot[]): Lot[] =>
+  lots.filter(lot => toNumber(lot.quantity) !== 0).sort(bySellingOrder);
 
 export interface ItemSums<Item> {
   /** In smallest units. */

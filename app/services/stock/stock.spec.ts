@@ -179,7 +179,8 @@ it('reads the lots of the products asked for in the order of selling, with what 
     lot('items:1', 'c', { quantity: 0 }),
     lot('items:1', 'd', { stockType: 'pending', quantity: -0.5 }),
     lot('items:10', 'e', {}),
-    lot('items:2', 'f', {}),
+    lot('items:2', 'f', { date: '2026-02-01' }),
+    lot('items:2', 'h', { date: '2026-01-01' }),
     lot('items:3', 'g', { canceledAt: DATE }),
   ]);
   const read = async (ids: string | string[]) =>
@@ -187,7 +188,7 @@ it('reads the lots of the products asked for in the order of selling, with what 
   expect([await read('items:1'), await read(['items:1', 'items:3']), await read('items')]).toEqual([
     'bad',
     'bagd',
-    'baefgd',
+    'baeghfd',
   ]);
   const item = { _id: 'items:1', units: [{ name: 'เม็ด' }] };
   expect(await stocks.calculateSumQuantityItem(item)).toMatchObject({ units: [{ sumQuantity: 0.5 }] });
