@@ -54,7 +54,11 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
     mail && (typeof mail === 'function' ? mail : resetMail(mail, () => options.publicAddress ?? address));
   const accounts = new Accounts(store, tokens, now, sendReset);
   const receipts = new ReceiptKeeper(utcOffsetMinutes);
-  const documents = new Documents(store, now, { [LOTS]: keepSettledLots, [RECEIPTS]: receipts.rule });
+  const rules = new Map([
+    [LOTS, keepSettledLots],
+    [RECEIPTS, receipts.rule],
+  ]);
+  const documents = new Documents(store, now, rules);
 
   const app = fastify({
     bodyLimit: LARGEST_BODY,

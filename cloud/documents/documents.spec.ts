@@ -1,3 +1,4 @@
+import { request } from 'node:http';
 import { describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { cloudDate, increment, type CloudQuery } from '../../contracts/cloud';
@@ -102,11 +103,8 @@ describe('live records', () => {
   it('come at once and after each change, until the session ends', async () => {
     const till = await Till.open(await startServer());
     await till.put({ _id: 'notifications:1' });
-    const socket = new WebSocket(`${till.server.address.replace('http', 'ws')}${ROUTES.live}`, {
-      headers: { authorization: `Bearer ${till.session.idToken}` },
-    });
+    const socket = await connect(till);
     const frames = reader(socket);
-    await new Promise(done => socket.once('open', done));
     socket.send(
       JSON.stringify({ kind: 'watch', id: 1, query: { collection: 'notifications', orderBy: [['_id', 'desc']] } }),
     );
@@ -125,6 +123,31 @@ describe('live records', () => {
     await till.send('POST', ROUTES.signOut);
     expect(await closed).toBe(4403);
   });
+
+  it('are safe from odd requests: neither the server nor later writes fail', async () => {
+    const till = await Till.open(await startServer());
+    const upgrade = { connection: 'Upgrade', upgrade: 'websocket' };
+    await new Promise(done => request(till.server.address, { path: '//', headers: upgrade }).on('error', done).end());
+
+    const socket = await connect(till);
+    const frames = reader(socket);
+    for (const [id, target] of [{ document: {} }, { query: {} }, { query: { collection: 'x', where: 1 } }].entries()) {
+      socket.send(JSON.stringify({ kind: 'watch', id, ...target }));
+      expect(await frames()).toMatchObject({ kind: 'refused', id });
+    }
+    const closed = new Promise(done => socket.once('close', done));
+    socket.send(JSON.stringify({ kind: 'watch', id: 9, document: null }));
+    expect((await till.put({ _id: 'x:1' })).status).toBe(200);
+    expect(await closed).toBe(1008);
+  });
+
+  async function connect({ server, session }: Till): Promise<WebSocket> {
+    const socket = new WebSocket(`${server.address.replace('http', 'ws')}${ROUTES.live}`, {
+      headers: { authorization: `Bearer ${session.idToken}` },
+    });
+    await new Promise(done => socket.once('open', done));
+    return socket;
+  }
 
   function reader(socket: WebSocket): () => Promise<LiveAnswer> {
     const waiting: ((frame: LiveAnswer) => void)[] = [];

@@ -28,7 +28,7 @@ export class Documents {
   constructor(
     private readonly store: DocumentStore,
     private readonly now: () => Date,
-    private readonly rules: Readonly<Record<string, WriteRule>> = {},
+    private readonly rules: ReadonlyMap<string, WriteRule> = new Map(),
   ) {}
 
   read<Result>(account: string, work: (records: Records) => Promise<Result>): Promise<Result> {
@@ -85,7 +85,7 @@ export class Documents {
     if (write.kind === 'update' && !before)
       throw new Refusal(404, 'documents/not-found', `No document to update: ${collection}/${key}`);
     const written = applyWrite(before, write);
-    const rule = this.rules[collection];
+    const rule = this.rules.get(collection);
     const after = rule ? await rule(changes, key, before, written) : written;
     if (after === before) return;
     if (after) await changes.put(collection, key, after);

@@ -1,6 +1,13 @@
+import { createHash } from 'node:crypto';
 import type { Server } from 'node:http';
 import { WebSocketServer, type WebSocket } from 'ws';
-import { LIVE_TOKEN_REFUSED, ROUTES, type LiveAnswer, type LiveRequest } from '../../contracts/cloud-api';
+import {
+  LIVE_TOKEN_REFUSED,
+  ROUTES,
+  type CloudFailure,
+  type LiveAnswer,
+  type LiveRequest,
+} from '../../contracts/cloud-api';
 import type { Accounts } from '../accounts/accounts';
 import type { Caller } from '../accounts/tokens';
 import { Refusal } from '../refusal';
@@ -9,14 +16,24 @@ import type { Change, Documents } from './documents';
 import { listText } from './routes';
 
 const HEARTBEAT = 30_000;
+/** Far more than all windows of a till ask for. */
+const MOST_WATCHES = 1000;
+const LONGEST_REQUEST = 64 * 1024;
 
-type Target = Extract<LiveRequest, { kind: 'watch' }>;
+type WatchRequest = Extract<LiveRequest, { kind: 'watch' }>;
+
+interface Watch {
+  request: WatchRequest;
+  /** Digest of the state that the client has: the lists themselves are long. */
+  told?: string;
+}
 
 /** Live documents and live queries, over one WebSocket for each client. */
 export function liveConnections(server: Server, accounts: Accounts, documents: Documents): () => void {
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_REQUEST });
   server.on('upgrade', (request, socket, head) => {
-    if (new URL(request.url ?? '', 'http://server').pathname !== ROUTES.live) return void socket.destroy();
+    // Compared as text: what strangers ask for need not be an address.
+    if (request.url?.split('?')[0] !== ROUTES.live) return void socket.destroy();
     sockets.handleUpgrade(request, socket, head, client => {
       // What the client asks before its token has been read waits for the answer.
       const early: string[] = [];
@@ -41,21 +58,48 @@ export function liveConnections(server: Server, accounts: Accounts, documents: D
 }
 
 function serve(client: WebSocket, caller: Caller, accounts: Accounts, documents: Documents, early: string[]): void {
+  // Who hung up while the token was read will not do so again: nothing below would ever end.
+  if (client.readyState !== client.OPEN) return;
   const watches = new Map<number, Watch>();
+  const due = new Set<Watch>();
+  let isTelling = false;
+
+  /**
+   * One state after the other, each when the client has taken the one before. Changes that come meanwhile are joined,
+   * so that neither many watches nor a slow client pile up work or lists here.
+   */
+  const tell = async () => {
+    if (isTelling) return;
+    isTelling = true;
+    for (const watch of due) {
+      due.delete(watch);
+      const { id } = watch.request;
+      const { state, isRefused } = await stateOf(watch.request, caller.account, documents);
+      const digest = createHash('sha256').update(state).digest('base64');
+      if (watches.get(id) !== watch || digest === watch.told) continue;
+      watch.told = digest;
+      if (isRefused) watches.delete(id);
+      await new Promise(taken => client.send(state, taken));
+    }
+    isTelling = false;
+  };
+
   const receive = (text: string) => {
     const request = readRequest(text);
     if (!request) return client.close(1008, 'invalid request');
-    watches.get(request.id)?.stop();
     watches.delete(request.id);
     if (request.kind === 'unwatch') return;
-    const watch = new Watch(request, caller.account, documents, answer => client.send(answer));
+    if (watches.size >= MOST_WATCHES) return client.send(refused(request.id, tooMany));
+    const watch = { request };
     watches.set(request.id, watch);
-    watch.refresh();
+    due.add(watch);
+    void tell();
   };
 
   const unlisten = documents.onChange(change => {
     if (change.account !== caller.account) return;
-    for (const watch of watches.values()) if (watch.isTouchedBy(change)) watch.refresh();
+    for (const watch of watches.values()) if (isTouched(watch.request, change)) due.add(watch);
+    void tell();
   });
   const unguard = accounts.onSessionEnded(session => {
     if (session === caller.session) client.close(LIVE_TOKEN_REFUSED, 'session ended');
@@ -73,75 +117,49 @@ function serve(client: WebSocket, caller: Caller, accounts: Accounts, documents:
     clearInterval(heartbeat);
     unlisten();
     unguard();
-    for (const watch of watches.values()) watch.stop();
+    watches.clear();
+    due.clear();
   });
   early.forEach(receive);
 }
 
-class Watch {
-  private sent = '';
-  private running = false;
-  private again = false;
-  private stopped = false;
+function isTouched(request: WatchRequest, { touched }: Change): boolean {
+  if ('query' in request) return touched.has(request.query.collection);
+  return touched.get(request.document.collection)?.has(request.document.key) ?? false;
+}
 
-  constructor(
-    private readonly target: Target,
-    private readonly account: string,
-    private readonly documents: Documents,
-    private readonly send: (answer: string) => void,
-  ) {}
-
-  isTouchedBy({ touched }: Change): boolean {
-    if ('document' in this.target)
-      return touched.get(this.target.document.collection)?.has(this.target.document.key) ?? false;
-    return touched.has(this.target.query.collection);
-  }
-
-  /** Sends the present state when it is another one than before. Changes that come meanwhile are joined into one. */
-  refresh(): void {
-    if (this.running) {
-      this.again = true;
-      return;
+async function stateOf(
+  request: WatchRequest,
+  account: string,
+  documents: Documents,
+): Promise<{ state: string; isRefused?: boolean }> {
+  const { id } = request;
+  try {
+    if ('query' in request) {
+      const found = await documents.find(account, request.query);
+      return { state: `{"kind":"list","id":${String(id)},"documents":${listText(found)}}` };
     }
-    this.running = true;
-    void this.state().then(state => {
-      this.running = false;
-      if (this.stopped) return;
-      if (state !== this.sent) this.send((this.sent = state));
-      if (this.again) {
-        this.again = false;
-        this.refresh();
-      }
-    });
-  }
-
-  stop(): void {
-    this.stopped = true;
-  }
-
-  private async state(): Promise<string> {
-    const { id } = this.target;
-    try {
-      if ('document' in this.target) {
-        const { collection, key } = this.target.document;
-        const data = await this.documents.get(this.account, collection, key);
-        return JSON.stringify({ kind: 'document', id, document: data ? { key, data } : null } satisfies LiveAnswer);
-      }
-      const found = await this.documents.find(this.account, this.target.query);
-      return `{"kind":"list","id":${String(id)},"documents":${listText(found)}}`;
-    } catch (error) {
-      if (!(error instanceof Refusal)) console.error('A live query failed:', error);
-      const { code, message } =
-        error instanceof Refusal ? error : { code: 'server/failed', message: 'The server could not read this.' };
-      return JSON.stringify({ kind: 'refused', id, code, message } satisfies LiveAnswer);
-    }
+    const { collection, key } = request.document;
+    const data = await documents.get(account, collection, key);
+    const answer: LiveAnswer = { kind: 'document', id, document: data ? { key, data } : null };
+    return { state: JSON.stringify(answer) };
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error('A live query failed:', error);
+    const { code, message } =
+      error instanceof Refusal ? error : { code: 'server/failed', message: 'The server could not read this.' };
+    return { state: refused(id, { code, message }), isRefused: true };
   }
 }
 
+const refused = (id: number, { code, message }: CloudFailure): string =>
+  JSON.stringify({ kind: 'refused', id, code, message } satisfies LiveAnswer);
+const tooMany = { code: 'documents/too-many-watches', message: 'This connection watches too much already.' };
+
 function readRequest(text: string): LiveRequest | undefined {
   try {
-    const request = JSON.parse(text) as Partial<Target>;
-    const isKnown = (request.kind as string) === 'unwatch' || 'document' in request || 'query' in request;
+    const request = JSON.parse(text) as Partial<WatchRequest & Record<'document' | 'query', unknown>>;
+    const target = 'query' in request ? request.query : request.document;
+    const isKnown = (request.kind as string) === 'unwatch' || (typeof target === 'object' && target !== null);
     return typeof request.id === 'number' && isKnown ? (request as LiveRequest) : undefined;
   } catch {
     return undefined;
