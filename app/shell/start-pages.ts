@@ -18,7 +18,8 @@ function keepFunctionKeys(): void {
   window.addEventListener(
     'keydown',
     event => {
-      if (/^F\d{1,2}$/.test(event.key)) event.preventDefault();
+      // With Alt they are the window's own: Alt and F4 close it.
+      if (!event.altKey && /^F\d{1,2}$/.test(event.key)) event.preventDefault();
     },
     { capture: true },
   );

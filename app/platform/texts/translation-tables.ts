@@ -8,39 +8,22 @@ export interface TextGroup {
   [key: string]: string | TextGroup;
 }
 
-const FOLDER = 'assets/i18n';
-
-const read = async <Content>(path: string): Promise<Content> => {
-  const answer = await fetch(`${FOLDER}/${path}`);
-  if (!answer.ok) throw new Error(`${path}: ${answer.status}`);
-  return (await answer.json()) as Content;
+// Each language is one file of the program, read only when it is needed: its 72 parts one by one would cost a start
+// a third of a second.
+const TABLES: Record<LanguageCode, () => Promise<{ default: TextGroup }>> = {
+  'th-TH': () => import('./tables/th-TH'),
+  'en-US': () => import('./tables/en-US'),
 };
 
-/** The two tables of texts, each put together once from its files. */
+/** The two tables of texts that are built into the program. */
 export class TranslationTables extends TranslateLoader {
-  private static readonly tables = new Map<string, Promise<TextGroup>>();
-
   override getTranslation(code: string): Observable<TextGroup> {
     return from(TranslationTables.table(code));
   }
 
   /** An unknown language has an empty table. */
-  static table(code: string): Promise<TextGroup> {
-    if (code !== 'th-TH' && code !== 'en-US') return Promise.resolve({});
-    let table = this.tables.get(code);
-    if (!table) {
-      table = this.load(code);
-      this.tables.set(code, table);
-      // A failed reading is no answer: the next one asks again.
-      table.catch(() => this.tables.delete(code));
-    }
-    return table;
-  }
-
-  private static async load(code: LanguageCode): Promise<TextGroup> {
-    const groups = await read<string[]>('groups.json');
-    return Object.fromEntries(
-      await Promise.all(groups.map(async group => [group, await read<TextGroup>(`${code}/${group}.json`)] as const)),
-    );
+  static async table(code: string): Promise<TextGroup> {
+    if (!Object.hasOwn(TABLES, code)) return {};
+    return (await TABLES[code as LanguageCode]()).default;
   }
 }

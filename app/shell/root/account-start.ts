@@ -38,9 +38,11 @@ export class AccountStart {
   private readonly dbCloud = inject(CloudDatabase);
   private readonly store = inject(Store);
 
-  /** What the former account left in memory. At the program's start no cache is open yet, and nothing is cleared. */
-  async forgetFormerAccount(): Promise<void> {
-    await withinTime('cache', STEP_LIMIT, CacheStore.clearCacheData()).catch((error: unknown) => Logger.warn(error));
+  /**
+   * What the former account left in memory. Its cache is only put away, not emptied: it holds the open sales, and a
+   * session can also end by itself. Whoever signs out on purpose has emptied it already.
+   */
+  forgetFormerAccount(): void {
     CacheStore.removeCacheInstance();
     this.dbCloud.resetDatabaseSyncStatus();
     LocalDatabase.removeCollectionProps();

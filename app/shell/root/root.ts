@@ -232,7 +232,7 @@ export class Root implements OnInit, OnDestroy {
     if (user && user.uid === this.currentUID && this.db.userUID === user.uid) return;
     this.sidebar.hideSidebar(true);
     this.ready.set(false);
-    await this.account.forgetFormerAccount();
+    this.account.forgetFormerAccount();
     if (this.auth.isNewUser) {
       // By-products of a registration: the user signs in with the new account afterwards.
       localStorage.setItem('show_tooltip', 'true');

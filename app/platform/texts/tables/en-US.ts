@@ -1,0 +1,148 @@
+/* eslint-disable borders/imports -- these texts are data that the pages are built with */
+import warning from '../../../../assets/i18n/en-US/warning.json';
+import app from '../../../../assets/i18n/en-US/app.json';
+import paymentChannels from '../../../../assets/i18n/en-US/payment_channels.json';
+import selectorType from '../../../../assets/i18n/en-US/selector_type.json';
+import itemTypes from '../../../../assets/i18n/en-US/item_types.json';
+import items from '../../../../assets/i18n/en-US/items.json';
+import sidebar from '../../../../assets/i18n/en-US/sidebar.json';
+import notification from '../../../../assets/i18n/en-US/notification.json';
+import alert from '../../../../assets/i18n/en-US/alert.json';
+import actionSheet from '../../../../assets/i18n/en-US/action_sheet.json';
+import button from '../../../../assets/i18n/en-US/button.json';
+import receipt from '../../../../assets/i18n/en-US/receipt.json';
+import avatarUploader from '../../../../assets/i18n/en-US/avatar_uploader.json';
+import csvReader from '../../../../assets/i18n/en-US/csv_reader.json';
+import datepicker from '../../../../assets/i18n/en-US/datepicker.json';
+import daterangePicker from '../../../../assets/i18n/en-US/daterange_picker.json';
+import itemQuantity from '../../../../assets/i18n/en-US/item_quantity.json';
+import numpad from '../../../../assets/i18n/en-US/numpad.json';
+import multipleCategorySelector from '../../../../assets/i18n/en-US/multiple_category_selector.json';
+import multipleItemTypeSelector from '../../../../assets/i18n/en-US/multiple_item_type_selector.json';
+import productSelector from '../../../../assets/i18n/en-US/product_selector.json';
+import preloader from '../../../../assets/i18n/en-US/preloader.json';
+import printOptions from '../../../../assets/i18n/en-US/print_options.json';
+import treatmentClassSelector from '../../../../assets/i18n/en-US/treatment_class_selector.json';
+import unit from '../../../../assets/i18n/en-US/unit.json';
+import weightUnit from '../../../../assets/i18n/en-US/weight_unit.json';
+import auth from '../../../../assets/i18n/en-US/auth.json';
+import forgetPassword from '../../../../assets/i18n/en-US/forget_password.json';
+import join from '../../../../assets/i18n/en-US/join.json';
+import login from '../../../../assets/i18n/en-US/login.json';
+import guest from '../../../../assets/i18n/en-US/guest.json';
+import itemTable from '../../../../assets/i18n/en-US/item_table.json';
+import labelTemplate from '../../../../assets/i18n/en-US/label_template.json';
+import label from '../../../../assets/i18n/en-US/label.json';
+import branchSelector from '../../../../assets/i18n/en-US/branch_selector.json';
+import posTemplate from '../../../../assets/i18n/en-US/pos_template.json';
+import pos from '../../../../assets/i18n/en-US/pos.json';
+import categoryTemplate from '../../../../assets/i18n/en-US/category_template.json';
+import category from '../../../../assets/i18n/en-US/category.json';
+import promotion from '../../../../assets/i18n/en-US/promotion.json';
+import todayReceipt from '../../../../assets/i18n/en-US/today_receipt.json';
+import goodsReceiptDailyReports from '../../../../assets/i18n/en-US/goods_receipt_daily_reports.json';
+import inventoryDailyReports from '../../../../assets/i18n/en-US/inventory_daily_reports.json';
+import productReports from '../../../../assets/i18n/en-US/product_reports.json';
+import dailyReports from '../../../../assets/i18n/en-US/daily_reports.json';
+import salePriceReports from '../../../../assets/i18n/en-US/sale_price_reports.json';
+import lock from '../../../../assets/i18n/en-US/lock.json';
+import profile from '../../../../assets/i18n/en-US/profile.json';
+import date from '../../../../assets/i18n/en-US/date.json';
+import receiptSetting from '../../../../assets/i18n/en-US/receipt_setting.json';
+import notificationSetting from '../../../../assets/i18n/en-US/notification_setting.json';
+import soundSetting from '../../../../assets/i18n/en-US/sound_setting.json';
+import calculationSetting from '../../../../assets/i18n/en-US/calculation_setting.json';
+import termsAndCondition from '../../../../assets/i18n/en-US/terms_and_condition.json';
+import privacyPolicy from '../../../../assets/i18n/en-US/privacy_policy.json';
+import posSetting from '../../../../assets/i18n/en-US/pos_setting.json';
+import permissionSetting from '../../../../assets/i18n/en-US/permission_setting.json';
+import deviceSetting from '../../../../assets/i18n/en-US/device_setting.json';
+import mainProfile from '../../../../assets/i18n/en-US/main_profile.json';
+import languageSetting from '../../../../assets/i18n/en-US/language_setting.json';
+import settingNavigators from '../../../../assets/i18n/en-US/setting_navigators.json';
+import contact from '../../../../assets/i18n/en-US/contact.json';
+import drugAllergy from '../../../../assets/i18n/en-US/drug_allergy.json';
+import customer from '../../../../assets/i18n/en-US/customer.json';
+import itemPromotionViewer from '../../../../assets/i18n/en-US/item_promotion_viewer.json';
+import itemRemarkViewer from '../../../../assets/i18n/en-US/item_remark_viewer.json';
+import calculatorTemplate from '../../../../assets/i18n/en-US/calculator_template.json';
+import calculator from '../../../../assets/i18n/en-US/calculator.json';
+import document from '../../../../assets/i18n/en-US/document.json';
+import pdf from '../../../../assets/i18n/en-US/pdf.json';
+import inventory from '../../../../assets/i18n/en-US/inventory.json';
+import database from '../../../../assets/i18n/en-US/database.json';
+
+export default {
+  warning,
+  app,
+  payment_channels: paymentChannels,
+  selector_type: selectorType,
+  item_types: itemTypes,
+  items,
+  sidebar,
+  notification,
+  alert,
+  action_sheet: actionSheet,
+  button,
+  receipt,
+  avatar_uploader: avatarUploader,
+  csv_reader: csvReader,
+  datepicker,
+  daterange_picker: daterangePicker,
+  item_quantity: itemQuantity,
+  numpad,
+  multiple_category_selector: multipleCategorySelector,
+  multiple_item_type_selector: multipleItemTypeSelector,
+  product_selector: productSelector,
+  preloader,
+  print_options: printOptions,
+  treatment_class_selector: treatmentClassSelector,
+  unit,
+  weight_unit: weightUnit,
+  auth,
+  forget_password: forgetPassword,
+  join,
+  login,
+  guest,
+  item_table: itemTable,
+  label_template: labelTemplate,
+  label,
+  branch_selector: branchSelector,
+  pos_template: posTemplate,
+  pos,
+  category_template: categoryTemplate,
+  category,
+  promotion,
+  today_receipt: todayReceipt,
+  goods_receipt_daily_reports: goodsReceiptDailyReports,
+  inventory_daily_reports: inventoryDailyReports,
+  product_reports: productReports,
+  daily_reports: dailyReports,
+  sale_price_reports: salePriceReports,
+  lock,
+  profile,
+  date,
+  receipt_setting: receiptSetting,
+  notification_setting: notificationSetting,
+  sound_setting: soundSetting,
+  calculation_setting: calculationSetting,
+  terms_and_condition: termsAndCondition,
+  privacy_policy: privacyPolicy,
+  pos_setting: posSetting,
+  permission_setting: permissionSetting,
+  device_setting: deviceSetting,
+  main_profile: mainProfile,
+  language_setting: languageSetting,
+  setting_navigators: settingNavigators,
+  contact,
+  drug_allergy: drugAllergy,
+  customer,
+  item_promotion_viewer: itemPromotionViewer,
+  item_remark_viewer: itemRemarkViewer,
+  calculator_template: calculatorTemplate,
+  calculator,
+  document,
+  pdf,
+  inventory,
+  database,
+};
