@@ -68,7 +68,7 @@ it(`opens after ${KILLS} sudden ends in the middle of sales: every confirmed sal
   const till = async (name: string) => {
     const account = path.join(folder, name);
     const database = new AccountDatabase(account, true);
-    database.write([{ _id: 'inventory_stocks:1', quantity: FIRST_STOCK }]);
+    database.writePulled('inventory_stocks', [{ key: '1', data: { quantity: FIRST_STOCK } }]);
     database.close();
     for (let kill = 0, sales = 0; kill < KILLS / TILLS; kill++) {
       const confirmed = await sellAndDie(account, sales, 1 + Math.floor(Math.random() * 10));
