@@ -9,19 +9,26 @@ import { AuthServices } from '../../platform/auth';
 import { BuildSettings } from '../../platform/build-settings';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { withinTime } from '../../platform/waiting';
+import {
+  CategoryActions,
+  ContactActions,
+  CustomerActions,
+  InventoryActions,
+  ItemSelectorActions,
+  ReceiptActions,
+} from '../../store';
 
 const OFFLINE_MESSAGE =
   'ขณะนี้ไม่สามารถเชื่อมต่อกับฐานข้อมูลได้ ระบบจะทำงานในโหมดออฟไลน์ชั่วคราว เนื่องจากเกิดข้อผิดพลาดบางประการ โปรดแจ้งทีมงานให้รับทราบ';
 
+// The document families join when they are there.
 const RESETS = [
-  '[Receipt API] resetReceipts',
-  '[Category API] resetCategories',
-  '[Contact API] resetContacts',
-  '[Customer API] Reset Customers',
-  '[GoodsReceipt API] resetGoodsReceipts',
-  '[Quotation API] resetQuotations',
-  '[Inventory API] resetInventoryItems',
-  '[Item Selector Component] resetItems',
+  ReceiptActions.resetReceipts(),
+  CategoryActions.resetCategories(),
+  ContactActions.resetContacts(),
+  CustomerActions.resetCustomers(),
+  InventoryActions.resetInventoryItems(),
+  ItemSelectorActions.resetItems(),
 ];
 
 const STEP_LIMIT = 15_000;
@@ -50,7 +57,7 @@ export class AccountStart {
   }
 
   resetAllData(): void {
-    for (const type of RESETS) this.store.dispatch({ type });
+    for (const reset of RESETS) this.store.dispatch(reset);
   }
 
   async hasSyncStatus(account: string): Promise<boolean> {

@@ -23,7 +23,7 @@ import { AppServices, DesktopBridge } from '../../platform/host';
 import { type SidebarMarking, SidebarService } from '../../platform/sidebar';
 import { I18nService, textOf } from '../../platform/texts';
 import { NotificationServices } from '../../services/notifications';
-import { selectCurrentBranch } from '../../store';
+import { ReceiptActions, selectCurrentBranch, selectNumTodayReceipts } from '../../store';
 import { AuthUIService } from '../sign-in';
 import { ENTRIES, type SidebarEntry, badgeText, entryOfAddress, navigatorSlugList } from './entries';
 import { ProfileBadge } from './profile-badge';
@@ -71,7 +71,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
   private readonly alerts = inject(AlertServices);
   private readonly i18n = inject(I18nService);
   private readonly router = inject(Router);
-  private readonly store = inject<Store<{ receipt?: { numTodayReceipts?: number } }>>(Store);
+  private readonly store = inject(Store);
   private readonly db = inject(LocalDatabase);
   private readonly notifications = inject(NotificationServices);
   private readonly sidebar = inject(SidebarService);
@@ -85,7 +85,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
   ngAfterViewInit(): void {
     this.sidebar.setComponent(this);
     this.store
-      .select(({ receipt }) => receipt?.numTodayReceipts ?? 0)
+      .select(selectNumTodayReceipts)
       .pipe(this.until())
       .subscribe(count => this.numTodayReceipts.set(count));
     this.store
@@ -188,7 +188,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
     const branchId = this.app.branch?._id;
     if (this.isWatchTodayReceipts || !uid || !branchId) return;
     this.isWatchTodayReceipts = true;
-    this.store.dispatch({ type: '[Receipt API] watchTodayReceipts', uid, branchId });
+    this.store.dispatch(ReceiptActions.watchTodayReceipts({ uid, branchId }));
   }
 
   watchNotifications(): void {
@@ -200,7 +200,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
 
   unwatch(): void {
     this.notifications.unwatchNotifications().subscribe();
-    this.store.dispatch({ type: '[Receipt API] unwatchTodayReceipts' });
+    this.store.dispatch(ReceiptActions.unwatchTodayReceipts());
     this.isWatchNotifications = this.isWatchTodayReceipts = false;
   }
 
