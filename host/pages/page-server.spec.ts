@@ -29,7 +29,10 @@ let server: PageServer;
 
 beforeAll(async () => {
   mkdirSync(path.join(folder, 'app'));
-  writeFileSync(path.join(folder, 'app/index.html'), '<head></head><body><script src="main.js"></script></body>');
+  writeFileSync(
+    path.join(folder, 'app/index.html'),
+    '<head><base href="/"></head><body><script src="main.js"></script></body>',
+  );
   writeFileSync(path.join(folder, 'app/main.js'), 'run()');
   writeFileSync(path.join(folder, 'secret.txt'), 'secret');
   server = new PageServer({ root: path.join(folder, 'app'), services: [service] });
@@ -77,6 +80,7 @@ describe('whoever wants to speak to the host', () => {
     const address = server.pagePath('main_app');
     const first = await get(address);
     expect(first.text).toContain('<meta name="savanto-window" content="main_app">');
+    expect(first.text).toContain('<base href="/?window=main_app">');
     expect((await get(address)).text).not.toContain('savanto-window');
     expect((await get('/', { cookie: first.cookie! })).text).toContain('savanto-window');
   });

@@ -118,10 +118,14 @@ export class PageServer {
   private async decorate(index: string, windowId: string): Promise<string> {
     const { head = '', body = '' } = this.options.decoration ?? {};
     const built = await stat(path.join(this.options.root, 'index.html'));
-    return index
-      .replace('</head>', `<meta name="savanto-window" content="${escape(windowId)}">${head}</head>`)
-      .replace('</body>', `${body}</body>`)
-      .replace(/((?:src|href)="(?!https?:)[\w./-]+\.(?:js|css))"/g, `$1?v=${Math.round(built.mtimeMs)}"`);
+    return (
+      index
+        // Routes are fragments of this address: the page keeps its window's name when it moves on and loads anew.
+        .replace('<base href="/"', `<base href="/?window=${encodeURIComponent(windowId)}"`)
+        .replace('</head>', `<meta name="savanto-window" content="${escape(windowId)}">${head}</head>`)
+        .replace('</body>', `${body}</body>`)
+        .replace(/((?:src|href)="(?!https?:|chunk-)[\w./-]+\.(?:js|css))"/g, `$1?v=${Math.round(built.mtimeMs)}"`)
+    );
   }
 
   private upgrade(request: IncomingMessage, socket: Socket, head: Buffer): void {

@@ -110,7 +110,8 @@ export class BrowserDriver {
     if (running?.browser.connected) this.joinWindow(address);
     else this.running = this.start(address);
     const { browser } = await this.running!;
-    const mark = address.replace(/#.*/, '');
+    // The page may have moved on by now, but it keeps this much of its address.
+    const mark = address.replace(/[&#].*/, '');
     const target = await browser.waitForTarget(target => target.url().includes(mark) && !this.claimed.has(target), {
       timeout: OPENING_PATIENCE,
     });

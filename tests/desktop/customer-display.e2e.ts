@@ -152,6 +152,7 @@ it('hears what the sale screen tells it, and is heard there, as long as it is op
   // The sale screen starts anew and with it the display.
   await main.reload();
   await until(() => !isOpen('customer_display'), 'the display to close');
+  expect(await heard(main, 'init')).toEqual({ isMainWindow: true, appPath: `${folder}/` });
 });
 
 it('needs a second display and an account', async () => {

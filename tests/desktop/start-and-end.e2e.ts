@@ -15,6 +15,8 @@ function start(...options: Parameters<typeof Savanto.start>): Savanto {
 }
 
 afterEach(async () => {
+  // Two of them may have used one data folder.
+  for (const savanto of running) await savanto.stop({ keepData: true });
   for (const savanto of running.splice(0)) await savanto.stop();
 });
 
@@ -106,7 +108,7 @@ describe('the end', () => {
     );
   });
 
-  it('is not brought about by a page that loads anew, which gets its "init" again', async () => {
+  it('is not brought about by a page that loads anew', async () => {
     const savanto = start();
     const page = await savanto.ready();
     for (const reload of [() => location.reload(), undefined]) {
@@ -114,7 +116,7 @@ describe('the end', () => {
       if (reload) await page.evaluate(reload);
       else await page.keyboard.press('F5').then(() => page.reload());
       await loaded;
-      await until(() => page.evaluate(path => document.body.innerText.includes(path), savanto.dataFolder), '"init"');
+      await until(() => page.evaluate(() => document.body.innerText.includes('Customer Display')), 'the menu');
     }
     expect(savanto.log()).not.toContain('shutdown');
   });
