@@ -40,8 +40,12 @@ async function start(lock: InstanceLock): Promise<void> {
   const hasWindow = hasDisplay && !!browser && !process.argv.includes('--no-window');
   if (!browser) console.warn('No Chromium, Chrome or Edge was found: pages open by hand, and nothing can be printed.');
 
-  const database = createDatabaseService({ appPath, dbName });
-  const cloud = createCloudService({ appPath, database, server: cloudServer });
+  const log = (message: string, error?: unknown) => {
+    logger.log(message, ...(error ? [String(error)] : []));
+    console.warn(message, error ?? '');
+  };
+  const database = createDatabaseService({ appPath, dbName, log });
+  const cloud = createCloudService({ appPath, database, server: cloudServer, log });
   const server = new PageServer({
     root: path.resolve(path.dirname(fileURLToPath(import.meta.url)), '../app'),
     services: [database, cloud],

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
-import { Accounts, type AccountMethod } from './accounts';
+import { Accounts, type AccountMethod, type EngineEvents } from './accounts';
 import { DatabaseError } from './database-error';
 
 /** The account databases, wherever they work. Calls of one engine are done in the order in which they are made. */
@@ -22,19 +22,19 @@ export type EngineRequest =
 export type EngineAnswer =
   | { id: number; value: unknown }
   | { id: number; error: { status: number; message: string; data?: unknown } }
-  | { appended: string };
+  | { event: keyof EngineEvents; folder: string; reason: string };
 
 /** A thread of its own when the program runs as built; the caller's thread otherwise. */
-export function createEngine(appended: (folder: string) => void): Engine {
+export function createEngine(events: EngineEvents): Engine {
   const worker = fileURLToPath(new URL('./database/worker.js', import.meta.url));
-  return existsSync(worker) ? new ThreadEngine(worker, appended) : new DirectEngine(appended);
+  return existsSync(worker) ? new ThreadEngine(worker, events) : new DirectEngine(events);
 }
 
 export class DirectEngine implements Engine {
   private readonly accounts: Accounts;
 
-  constructor(appended: (folder: string) => void) {
-    this.accounts = new Accounts(appended);
+  constructor(events: EngineEvents) {
+    this.accounts = new Accounts(events);
   }
 
   async open(folder: string, syncs: boolean): Promise<void> {
@@ -73,7 +73,7 @@ export class ThreadEngine implements Engine {
 
   constructor(
     private readonly file: string,
-    private readonly appended: (folder: string) => void,
+    private readonly events: EngineEvents,
   ) {}
 
   async open(folder: string, syncs: boolean): Promise<void> {
@@ -130,8 +130,8 @@ export class ThreadEngine implements Engine {
   }
 
   private answered(answer: EngineAnswer): void {
-    if ('appended' in answer) {
-      this.appended(answer.appended);
+    if ('event' in answer) {
+      this.events[answer.event](answer.folder, answer.reason);
       return;
     }
     const caller = this.pending.get(answer.id);

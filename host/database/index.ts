@@ -16,6 +16,7 @@ export interface DatabaseOptions {
   appPath: string;
   /** First part of each account's folder name. */
   dbName: string;
+  log?(message: string): void;
 }
 
 export interface DatabaseService extends HostedService {
@@ -50,7 +51,13 @@ export function createDatabaseService(options: DatabaseOptions): DatabaseService
 
 class Service implements DatabaseService {
   readonly name = 'database';
-  private readonly engine: Engine = createEngine(folder => this.byFolder(folder)?.wasAppended());
+  private readonly engine: Engine = createEngine({
+    appended: folder => this.byFolder(folder)?.wasAppended(),
+    damaged: (folder, reason) => {
+      const { log = console.warn } = this.options;
+      log(`The database in ${folder} was damaged (${reason}) and has been begun anew with what could be read.`);
+    },
+  });
   private readonly stores = new Map<string, EngineStore>();
   private readonly listeners = new Set<(store: AccountStore) => void>();
   /** The windows that have each account open, for what is reported to them. */

@@ -1,6 +1,7 @@
 import SQLite, { type Database } from 'better-sqlite3';
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
+import { FILE_NAME, takeOver } from './rescue';
 
 /** Raise it when a table of lists changes: they are made anew from the documents. */
 const LISTS_VERSION = 1;
@@ -59,7 +60,7 @@ const LISTS = `
 /** Opens an account's file, made when it is missing. */
 export function openFile(folder: string): Database {
   mkdirSync(folder, { recursive: true });
-  const file = new SQLite(path.join(folder, 'records.db'));
+  const file = new SQLite(path.join(folder, FILE_NAME));
   try {
     // Only a new file takes a page size: a record fits into one of these.
     file.pragma('page_size = 8192');
@@ -71,8 +72,10 @@ export function openFile(folder: string): Database {
     file.pragma('wal_autocheckpoint = 8192');
     file.pragma('journal_size_limit = 67108864');
     file.transaction(() => {
+      const version = file.pragma('user_version', { simple: true });
       file.exec(DATA);
-      if (file.pragma('user_version', { simple: true }) === LISTS_VERSION) return;
+      if (version === LISTS_VERSION) return;
+      if (version === 0) takeOver(folder, file);
       file.exec(LISTS);
       file.pragma(`user_version = ${LISTS_VERSION}`);
     })();

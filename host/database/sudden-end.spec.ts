@@ -82,7 +82,10 @@ it(`opens after ${KILLS} sudden ends in the middle of sales: every confirmed sal
 
 it('works in a thread of its own, which is started again when it ends', async () => {
   const appended: string[] = [];
-  const engine = new ThreadEngine(path.join(built, 'worker.mjs'), account => appended.push(account));
+  const engine = new ThreadEngine(path.join(built, 'worker.mjs'), {
+    appended: account => appended.push(account),
+    damaged: () => undefined,
+  });
   const account = path.join(folder, 'thread');
   await engine.open(account, true);
   const writing = engine.call(account, 'write', [[{ _id: 'items:1', name: 'a' }], { sync: true }]);

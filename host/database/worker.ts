@@ -5,7 +5,10 @@ import type { EngineAnswer, EngineRequest } from './engine';
 
 const port = parentPort!;
 const answer = (message: EngineAnswer) => port.postMessage(message);
-const accounts = new Accounts(folder => answer({ appended: folder }));
+const accounts = new Accounts({
+  appended: folder => answer({ event: 'appended', folder, reason: '' }),
+  damaged: (folder, reason) => answer({ event: 'damaged', folder, reason }),
+});
 
 port.on('message', (request: EngineRequest) => {
   try {
