@@ -83,8 +83,19 @@ export class BrowserDriver {
     await page.session.send('Browser.setContentsSize', { windowId, width, height });
   }
 
+  /** The browser opens them for itself only, not at the request of a page. */
+  async openDevTools({ session, target }: BrowserPage): Promise<void> {
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    const browser = await target.browser().target().createCDPSession();
+    await browser.send('Target.openDevTools', { targetId: targetInfo.targetId });
+    await browser.detach();
+  }
+
   async displays(): Promise<Display[]> {
-    const { screenInfos } = (await this.latest?.send('Emulation.getScreenInfos')) ?? { screenInfos: [] };
+    const asked = this.latest?.send('Emulation.getScreenInfos');
+    const { screenInfos } = (await asked?.catch((error: unknown) => {
+      console.warn('The browser does not tell the displays; a newer one does', error);
+    })) ?? { screenInfos: [] };
     return screenInfos.map(screen => ({
       bounds: { left: screen.left, top: screen.top, width: screen.width, height: screen.height },
       workArea: {
@@ -136,6 +147,8 @@ export class BrowserDriver {
       `--window-position=${center.x - BIRTH.width / 2},${center.y - BIRTH.height / 2}`,
       ...(debugPort ? [`--remote-debugging-port=${debugPort}`] : []),
       '--class=Savanto',
+      // The newer display protocol lets no program choose the display for its window.
+      ...(process.env['DISPLAY'] ? ['--ozone-platform=x11'] : []),
       '--no-first-run',
       '--no-default-browser-check',
       '--password-store=basic',

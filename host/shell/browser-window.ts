@@ -99,10 +99,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   openDevTools(): Promise<void> {
-    return this.act(async page => {
-      const { targetInfo } = await page.session.send('Target.getTargetInfo');
-      await page.session.send('Target.openDevTools', { targetId: targetInfo.targetId });
-    });
+    return this.act(page => this.driver.openDevTools(page));
   }
 
   async destroy(): Promise<void> {

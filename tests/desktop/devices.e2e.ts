@@ -72,6 +72,13 @@ describe('silent printing', () => {
       expect(answer).toMatchObject({ action: 'print-error', message: expect.any(Object) });
     }
   });
+
+  it('asks for the printer when it may not print silently', async () => {
+    await savanto.say('app-language', { code: 'en-US' });
+    const answer = savanto.say('app-print', { ...receipt, silent: false }, 'app-printer');
+    expect(await savanto.answerMessage('Cancel')).toContain('receipts');
+    expect(await answer).toEqual([{ action: 'print-error', message: expect.any(Object) }]);
+  });
 });
 
 describe('the cash drawer', () => {
