@@ -87,7 +87,9 @@ export class BrowserDriver {
   async openDevTools({ session, target }: BrowserPage): Promise<void> {
     const { targetInfo } = await session.send('Target.getTargetInfo');
     const browser = await target.browser().target().createCDPSession();
-    await browser.send('Target.openDevTools', { targetId: targetInfo.targetId });
+    const tools = await browser.send('Target.openDevTools', { targetId: targetInfo.targetId });
+    const { windowId } = await browser.send('Browser.getWindowForTarget', tools);
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: centered(PAGE_OPENED, await this.displays()) });
     await browser.detach();
   }
 

@@ -24,11 +24,7 @@ export async function embedPictures(markup: string): Promise<string> {
 async function asDataAddress(address: string): Promise<string> {
   const response = await fetch(address);
   if (!response.ok) throw new Error(`The picture was answered with ${response.status}.`);
-  const picture = await response.blob();
-  return new Promise((done, failed) => {
-    const reader = new FileReader();
-    reader.onload = () => done(reader.result as string);
-    reader.onerror = () => failed(reader.error ?? new Error('The picture could not be read.'));
-    reader.readAsDataURL(picture);
-  });
+  const bytes = new Uint8Array(await response.arrayBuffer());
+  const text = Array.from(bytes, byte => String.fromCharCode(byte)).join('');
+  return `data:${response.headers.get('content-type') ?? ''};base64,${btoa(text)}`;
 }
