@@ -10,12 +10,14 @@ const NAVIGATION_ASKS_WITHIN = 1_000;
 
 /**
  * The browser asks whether a window may close only when its page objects, and only after the user has touched it:
- * the evaluation counts as a touch. Its keys for new windows mean nothing here.
+ * the evaluation counts as a touch. Its keys for new windows, help and reading by caret mean nothing at a till; the page
+ * has had them by then.
  */
 const MANNERS = `
   addEventListener('beforeunload', event => event.preventDefault());
   addEventListener('keydown', event => {
-    if ((event.ctrlKey || event.metaKey) && /^[nt]$/i.test(event.key)) event.preventDefault();
+    const opens = (event.ctrlKey || event.metaKey) && /^[nthu]$/i.test(event.key);
+    if (opens || /^F[17]$/.test(event.key)) event.preventDefault();
   });
 `;
 
