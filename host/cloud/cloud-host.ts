@@ -3,16 +3,16 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ROUTES, type GetAnswer, type QueryAnswer, type StatusAnswer } from '../../contracts/cloud-api';
 import { TOKEN_MARKER, type CloudEvents, type CloudService, type CloudSession } from '../../contracts/gateway';
-import type { DatabaseService, OutboxEntry } from '../database';
+import type { DatabaseService } from '../database';
 import type { Caller, HostedService } from '../service';
 import type { Access } from './access';
 import { Connection } from './connection';
-import { deleteFile, fetchAttachments, findFile, serveFile } from './files';
+import { fetchAttachments, findFile, serveFile } from './files';
 import { KeptSignIn } from './kept-sign-in';
 import { LiveConnection } from './live-connection';
 import { Outboxes } from './outboxes';
 import { OwnServer } from './own-server';
-import { Pulls } from './pulls';
+import { lay, pull } from './pulls';
 import { REST_PATIENCE, callRestApi } from './rest-calls';
 import { CloudError, ServerClient, noAnswer, type ServerAnswer, type ServerRequest } from './server-client';
 import { Session } from './session';
@@ -64,7 +64,6 @@ class Service implements CloudHost {
   private readonly connection: Connection;
   private readonly session: Session;
   private readonly live: LiveConnection;
-  private readonly pulls: Pulls;
   private readonly own: OwnServer | undefined;
   private readonly outboxes: Outboxes;
   private readonly pages = new Set<Caller>();
@@ -86,11 +85,10 @@ class Service implements CloudHost {
     const kept = new KeptSignIn(appPath, keyFolder);
     this.session = new Session(this.client, kept, server ?? 'own', () => this.sessionChanged(), log);
     this.live = new LiveConnection(this.client, this.session, () => this.canSend);
-    this.pulls = new Pulls(database);
     this.outboxes = new Outboxes(database, this.session, {
       isReached: () => this.canSend,
       doubt: () => this.connection.heard(false),
-      refused: (entry, error) => this.refused(entry, error),
+      refused: (collections, error) => this.refused(collections, error),
       log,
     });
     if (!server)
@@ -178,16 +176,19 @@ class Service implements CloudHost {
     },
     unwatch: async (caller, id) => this.live.unwatch(caller, id),
 
-    pull: async (_, account, query) => this.pulls.pull(this.reachable(account), this.outboxes.of(account), query),
+    pull: async (_, account, query) => pull(this.reachable(account), this.outboxes.of(account), query),
     lay: async (_, account, collection, records) => {
       this.session.accessOf(account);
-      return this.pulls.lay(this.outboxes.of(account), collection, records);
+      return lay(this.outboxes.of(account), collection, records);
     },
 
-    findFile: async (_, account, file) => findFile(await this.reader(account), file),
-    deleteFile: async (_, account, file) => deleteFile(await this.reader(account), file),
+    findFile: async (_, account, file) => findFile(this.reachable(account), file),
+    deleteFile: async (_, account, file) => {
+      this.session.accessOf(account);
+      await this.outboxes.removeFile(account, file);
+    },
     fetchAttachments: async (_, account, files) =>
-      fetchAttachments(await this.reader(account), this.outboxes.of(account).store, files),
+      fetchAttachments(this.reachable(account), this.outboxes.of(account).store, files),
 
     request: async (_, account, request) => {
       const access = this.reachable(account);
@@ -231,7 +232,7 @@ class Service implements CloudHost {
     if (!this.canSend) return this.announce(false);
     // What was written without a network goes first. Until then pages go on as before, and nobody waits at the
     // counter for yesterday's sales.
-    void this.outboxes.flushAll().then(() => this.announce(this.canSend));
+    void this.outboxes.sendAll().then(() => this.announce(this.canSend));
   }
 
   private announce(online: boolean): void {
@@ -257,8 +258,7 @@ class Service implements CloudHost {
     return access;
   }
 
-  private refused(entry: OutboxEntry, { status, code, message }: CloudError): void {
-    const collections = entry.kind === 'commit' ? entry.writes.map(write => write.collection) : [entry.collection];
+  private refused(collections: string[], { status, code, message }: CloudError): void {
     this.log(`The server refused a waiting write (${status} ${code}).`);
     const count = collections.length;
     // One window is enough to report it.

@@ -1,17 +1,13 @@
-import { randomUUID } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
-import type { CloudWrite } from '../../contracts/cloud';
-import { ROUTES, fileAddress } from '../../contracts/cloud-api';
+import { fileAddress } from '../../contracts/cloud-api';
 import { readFileAddress, type FileName, type WantedFile } from '../../contracts/gateway';
 import type { AccountStore } from '../database';
 import type { Access } from './access';
-import { fileMark } from './file-marks';
 import { CloudError } from './server-client';
 
 /** A picture over a slow line. */
 const PATIENCE = 120_000;
-const WAITING_FILES = 100;
 const FETCHES_AT_ONCE = 6;
 const NO_FILE = 'storage/object-not-found';
 const BINARY = 'application/octet-stream';
@@ -30,14 +26,12 @@ export async function findFile(access: Access, file: FileName): Promise<void> {
   }
 }
 
-export async function storeFile(access: Access, file: FileName, type: string, data: Uint8Array): Promise<void> {
-  await access.json(locate(file), { method: 'PUT', content: { type, data }, patience: PATIENCE });
-  await markRecord(access, file, data);
+export async function storeFile(access: Access, file: FileName, content: { type: string; data: Uint8Array }) {
+  await access.json(locate(file), { method: 'PUT', content, patience: PATIENCE });
 }
 
-export async function deleteFile(access: Access, file: FileName): Promise<void> {
+export async function removeFile(access: Access, file: FileName): Promise<void> {
   await access.json(locate(file), { method: 'DELETE' });
-  await markRecord(access, file, undefined);
 }
 
 /** Fetches files into their documents; answers the ids of those that now hold theirs. */
@@ -81,27 +75,10 @@ export async function serveFile(
 async function fetchAttachment(access: Access, store: AccountStore, { _id, name, file }: WantedFile): Promise<boolean> {
   try {
     const found = await get(access, file);
-    const data = await found.bytes();
-    // This till has a newer picture, which still waits to go up.
-    const waiting = await store.outbox.next(WAITING_FILES);
-    if (
-      !waiting.some(entry => entry.kind === 'file' && `${entry.collection}:${entry.key}` === _id && entry.name === name)
-    )
-      await store.keepFile(_id, name, found.header('content-type') ?? BINARY, data);
-    return true;
+    return await store.keepFile(_id, name, found.header('content-type') ?? BINARY, await found.bytes());
   } catch (error) {
     if (!(error instanceof CloudError) || error.code !== NO_FILE) throw error;
     await store.markNoFile(_id, name);
     return false;
-  }
-}
-
-async function markRecord(access: Access, { collection, key, name }: FileName, data?: Uint8Array): Promise<void> {
-  const write: CloudWrite = { collection, key, kind: 'update', fields: fileMark(name, data) };
-  try {
-    await access.json(ROUTES.commit, { body: { id: randomUUID(), writes: [write] } });
-  } catch (error) {
-    // A file without a record has nobody to tell.
-    if (!(error instanceof CloudError) || error.status !== 404) throw error;
   }
 }

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../app/testing';
-import type { OutboxEntry } from '../database';
+import type { CloudCommit } from '../../contracts/cloud';
 import { OutboxSender } from './outbox-sender';
 import { CloudError } from './server-client';
 
-const keyOf = (entry: OutboxEntry) => (entry.kind === 'commit' ? entry.writes[0]!.key : entry.key);
+const keyOf = ({ writes }: Pick<CloudCommit, 'writes'>) => writes[0]!.key;
 
 it('waits with the rest while the server is ill, and sets aside what only it can’t digest', async () => {
   const { store, ...test } = await openTestDatabase();
@@ -19,7 +19,7 @@ it('waits with the rest while the server is ill, and sets aside what only it can
     },
     isReached: () => true,
     doubt: () => undefined,
-    refused: entry => refused.push(keyOf(entry)),
+    refused: writes => refused.push(keyOf({ writes })),
     log: () => undefined,
   });
   for (const key of ['1', 'bad', '2'])
@@ -31,6 +31,29 @@ it('waits with the rest while the server is ill, and sets aside what only it can
   for (let attempt = 0; attempt < 5; attempt++) await sender.flush();
   expect([await store.outbox.size(), sent, refused]).toEqual([0, ['1', '2'], ['bad']]);
   expect(await store.outbox.refused()).toHaveLength(1);
+  sender.close();
+  await test.close();
+});
+
+it('asks once more before waiting changes are laid over records that may hold them already', async () => {
+  const { store, ...test } = await openTestDatabase();
+  let isHeard = false;
+  const sender = new OutboxSender(store, {
+    send: async () => {
+      if (!isHeard) throw new CloudError(0, 'unavailable', 'The answer was lost.');
+      return { stamps: [] };
+    },
+    isReached: () => true,
+    doubt: () => undefined,
+    refused: () => undefined,
+    log: () => undefined,
+  });
+  const fields = { quantity: { $increment: -1 } };
+  expect(await sender.write([{ collection: 'inventory_stocks', key: '1', kind: 'merge', fields }], true)).toBe(false);
+  const waiting = () => sender.still(() => store.outbox.waiting('inventory_stocks'));
+  await expect(waiting()).rejects.toMatchObject({ status: 0 });
+  isHeard = true;
+  expect(await waiting()).toEqual([]);
   sender.close();
   await test.close();
 });

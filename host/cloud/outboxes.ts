@@ -1,72 +1,121 @@
 import { randomUUID } from 'node:crypto';
-import type { CloudWrite } from '../../contracts/cloud';
+import type { CloudCommit, CloudWrite } from '../../contracts/cloud';
 import { ROUTES, type CommitAnswer } from '../../contracts/cloud-api';
-import type { AccountStore, DatabaseService, OutboxEntry } from '../database';
+import type { FileName } from '../../contracts/gateway';
+import type { AccountStore, DatabaseService } from '../database';
 import type { Access } from './access';
-import { storeFile } from './files';
-import { OutboxSender, type Delivery } from './outbox-sender';
+import { FileSender } from './file-sender';
+import { removeFile, storeFile } from './files';
+import { OutboxSender } from './outbox-sender';
 import { CloudError } from './server-client';
 import type { Session } from './session';
 
+/** How long a page waits for the storage to follow. */
+const FILE_PATIENCE = 2_500;
+
+export interface Line {
+  isReached(): boolean;
+  /** An answer takes long: is the server still there? */
+  doubt(): void;
+  /** A waiting write was refused for good; these are the collections that it was for. */
+  refused(collections: string[], error: CloudError): void;
+  log(message: string, error?: unknown): void;
+}
+
+interface Senders {
+  commits: OutboxSender;
+  files: FileSender;
+}
+
 /** The outboxes of the accounts whose databases are open; each is sent only while its own account is signed in. */
 export class Outboxes {
-  private readonly senders = new Map<string, OutboxSender>();
+  private readonly senders = new Map<string, Senders>();
   private readonly unlisten: () => void;
 
   constructor(
     database: DatabaseService,
     private readonly session: Session,
-    private readonly line: Omit<Delivery, 'send'>,
+    private readonly line: Line,
   ) {
     this.unlisten = database.onOpened(store => this.add(store));
   }
 
   of(account: string): OutboxSender {
-    const sender = this.senders.get(account);
-    if (!sender?.store.isOpen) throw new CloudError(410, 'database/closed', 'The account’s database is closed.');
-    return sender;
+    return this.open(account).commits;
   }
 
   /** Waits, so long at most, until what was written before is on the server or can't be sent now. */
   async flush(account: string, patience: number): Promise<void> {
-    await this.senders.get(account)?.flush(patience);
+    await this.senders.get(account)?.commits.flush(patience);
   }
 
-  async flushAll(): Promise<void> {
-    await Promise.all([...this.senders.values()].map(sender => sender.flush()));
+  /** The server answers again: everything is sent. Resolves without the files, which may take long. */
+  async sendAll(): Promise<void> {
+    const senders = [...this.senders.values()];
+    for (const { files } of senders) files.wake();
+    await Promise.all(senders.map(({ commits }) => commits.flush()));
   }
 
   /** True when the server has the writes, false when they wait. */
   async write(access: Access, writes: CloudWrite[], isOnline: boolean): Promise<boolean> {
-    const sender = this.senders.get(access.account.uid);
-    if (sender?.store.isOpen) return sender.write(writes, isOnline);
+    const commits = this.senders.get(access.account.uid)?.commits;
+    if (commits?.store.isOpen) return commits.write(writes, isOnline);
     // Before the account's database is open there is nowhere to wait.
-    await commit(access, randomUUID(), writes);
+    await commit(access, { id: randomUUID(), writes });
     return true;
+  }
+
+  async removeFile(account: string, { collection, key, name }: FileName): Promise<void> {
+    const { commits, files } = this.open(account);
+    await commits.store.outbox.removeCloudFile(`${collection}:${key}`, name);
+    await files.flush(FILE_PATIENCE);
   }
 
   close(): void {
     this.unlisten();
-    for (const sender of this.senders.values()) sender.close();
+    for (const senders of this.senders.values()) end(senders);
+  }
+
+  private open(account: string): Senders {
+    const senders = this.senders.get(account);
+    if (!senders?.commits.store.isOpen)
+      throw new CloudError(410, 'database/closed', 'The account’s database is closed.');
+    return senders;
   }
 
   private add(store: AccountStore): void {
-    this.senders.get(store.account)?.close();
-    const sender = new OutboxSender(store, {
-      ...this.line,
-      isReached: () => this.line.isReached() && this.session.account?.uid === store.account,
-      send: entry => this.deliver(store.account, entry),
+    const { account } = store;
+    const { line, session } = this;
+    const before = this.senders.get(account);
+    if (before) end(before);
+    const isReached = () => line.isReached() && session.account?.uid === account;
+    this.senders.set(account, {
+      commits: new OutboxSender(store, {
+        ...line,
+        isReached,
+        send: waiting => commit(session.accessOf(account), waiting),
+        refused: (writes, error) =>
+          line.refused(
+            writes.map(({ collection }) => collection),
+            error,
+          ),
+      }),
+      files: new FileSender(store, {
+        ...line,
+        isReached,
+        send: async ({ content, ...file }) => {
+          const access = session.accessOf(account);
+          await (content ? storeFile(access, file, content) : removeFile(access, file));
+        },
+        refused: ({ collection }, error) => line.refused([collection], error),
+      }),
     });
-    this.senders.set(store.account, sender);
-  }
-
-  private async deliver(account: string, entry: OutboxEntry): Promise<CommitAnswer | undefined> {
-    const access = this.session.accessOf(account);
-    if (entry.kind === 'commit') return commit(access, entry.id, entry.writes);
-    await storeFile(access, entry, entry.contentType, entry.data);
-    return undefined;
   }
 }
 
-const commit = (access: Access, id: string, writes: CloudWrite[]) =>
-  access.json<CommitAnswer>(ROUTES.commit, { body: { id, writes } });
+function end({ commits, files }: Senders): void {
+  commits.close();
+  files.close();
+}
+
+const commit = (access: Access, waiting: CloudCommit) => access.json<CommitAnswer>(ROUTES.commit, { body: waiting });

@@ -61,7 +61,7 @@ const whole = <Content>(reading: Promise<Content>) =>
 
 const PATIENCE = 20_000;
 /** A proxy says that the server behind it doesn't answer. */
-const GATEWAY_FAILURES = [502, 503, 504];
+export const isGatewayFailure = (status: number) => [502, 503, 504].includes(status);
 
 /** The one way to the product's server. Nothing here ever speaks to another address, so no token gets there. */
 export class ServerClient {
@@ -93,7 +93,7 @@ export class ServerClient {
       this.heard(false);
       throw noAnswer();
     }
-    this.heard(!GATEWAY_FAILURES.includes(answer.status));
+    this.heard(!isGatewayFailure(answer.status));
     if (answer.status < 400) return answer;
     const { code, message } = await readFailure(answer);
     throw new CloudError(answer.status, code, message);

@@ -5,7 +5,6 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { CloudWrite } from '../../contracts/cloud';
 import { type NewDocument, rowsOf, type StoredDocument, type WriteOptions } from '../../contracts/database';
 import { AccountDatabase } from './account-database';
-import type { OutboxCommit } from './account-store';
 import type { View } from './views';
 
 let folder: string;
@@ -24,7 +23,7 @@ const ids = (text: string) => rows(text).map(({ id }) => id);
 const read = (id: string) => JSON.parse(db.get(id)) as StoredDocument;
 const put = (doc: NewDocument, options?: WriteOptions) => db.write([doc], options)[0]!;
 const change = (id: string, fields: object, options?: WriteOptions) => put({ ...read(id), ...fields }, options);
-const sent = () => db.next(100).flatMap(entry => (entry as OutboxCommit).writes ?? []);
+const sent = () => db.next(100).flatMap(({ writes }) => writes);
 const emptyOutbox = () => db.next(1000).forEach(({ id }) => db.done(id));
 const found = (fields: string[], text: string, where: object = { collection: 'items' }) =>
   (JSON.parse(db.find({ fields, text, ...where })) as { docs: StoredDocument[] }).docs.map(({ _id }) => _id);
@@ -94,15 +93,56 @@ describe('attachments', () => {
     expect(() => db.getAttachment('items:1', 'a.jpg')).toThrow(expect.objectContaining({ status: 404 }));
   });
 
-  it('uploads new files only, as entries of their own', () => {
+  it('go to the cloud when they are new, and tell the other tills once they are there', () => {
     put({ _id: 'items:1', _attachments: { 'a.jpg': picture } }, { sync: true });
-    expect(db.next(10)).toMatchObject([
-      { kind: 'commit', writes: [{ kind: 'set', fields: { _id: 'items:1' } }] },
-      { kind: 'file', collection: 'items', key: '1', name: 'a.jpg', contentType: 'image/jpeg' },
-    ]);
+    const waiting = db.nextFile(0)!;
+    expect(waiting).toMatchObject({ collection: 'items', key: '1', name: 'a.jpg', content: { type: 'image/jpeg' } });
+    expect(db.nextFile(waiting.place)).toBeUndefined();
     emptyOutbox();
+    // Another picture while the first one is on its way: that one is yet to go.
+    change('items:1', { _attachments: { 'a.jpg': { ...picture, data: btoa('another') } } }, { sync: true });
+    emptyOutbox();
+    expect(db.fileDone(waiting.place)).toBeUndefined();
+    expect(db.fileDone(db.nextFile(0)!.place)).toEqual({ id: 'items:1', name: 'a.jpg' });
+    expect(sent()).toMatchObject([{ kind: 'update', fields: { '_files.a,jpg': expect.any(String) } }]);
+    change('items:1', { name: 'same picture' }, { sync: true });
+    expect(db.nextFile(0)).toBeUndefined();
+  });
+
+  it('follow the cloud’s, but for those whose own change still waits', () => {
+    const $syncedAt = '2026-01-01';
+    const pull = (mark: string | null) =>
+      db.writePulled('items', [{ key: '1', data: { _files: { 'a,jpg': mark }, $syncedAt } }]).files;
+    const shown = () => Buffer.from(db.getAttachment('items:1', 'a.jpg').data!, 'base64').toString();
+    expect(pull('one')).toEqual([{ id: 'items:1', name: 'a.jpg' }]);
+    db.keepFile('items:1', 'a.jpg', 'image/jpeg', Buffer.from('one'));
+    expect(pull('one')).toEqual([]);
+    expect(pull('two')).toHaveLength(1);
+    expect(shown).toThrow(expect.objectContaining({ status: 404 }));
+
     change('items:1', { _attachments: { 'a.jpg': picture } }, { sync: true });
-    expect(db.next(10).filter(({ kind }) => kind === 'file')).toEqual([]);
+    expect([pull('three'), pull(null)]).toEqual([[], []]);
+    expect(db.keepFile('items:1', 'a.jpg', 'image/jpeg', Buffer.from('three'))).toBe(true);
+    expect(shown()).toBe('picture');
+    db.fileDone(db.nextFile(0)!.place);
+    emptyOutbox();
+    expect(pull(null)).toEqual([]);
+    expect(shown).toThrow(expect.objectContaining({ status: 404 }));
+  });
+
+  it('that were removed don’t come back while the cloud has yet to hear of it', () => {
+    db.writePulled('items', [{ key: '1', data: { _files: { 'a,jpg': 'one' } } }]);
+    db.removeCloudFile('items:1', 'a.jpg');
+    expect(db.writePulled('items', [{ key: '1', data: { _files: { 'a,jpg': 'one' } } }]).files).toEqual([]);
+    expect(db.keepFile('items:1', 'a.jpg', 'image/jpeg', Buffer.from('one'))).toBe(false);
+    // An answer, so that nobody asks the cloud.
+    expect(db.getAttachment('items:1', 'a.jpg')).toMatchObject({ length: 0 });
+    db.close();
+    db = new AccountDatabase(folder, true);
+    const removal = db.nextFile(0)!;
+    expect(removal.content).toBeUndefined();
+    expect(db.fileDone(removal.place)).toBeUndefined();
+    expect(sent()).toMatchObject([{ fields: { '_files.a,jpg': null } }]);
   });
 });
 
@@ -262,6 +302,9 @@ describe('the outbox', () => {
     db.done(second!.id, [{ collection: 'receipts', key: '2', $syncedAt: '2026-01-01T00:00:00.000Z' }]);
     expect(read('receipts:2')).toMatchObject({ _rev, $syncedAt: '2026-01-01T00:00:00.000Z' });
     expect(db.outboxSize()).toBe(0);
+    // The next change of a refused record brings along what the cloud was never told.
+    change('receipts:1', { total: 1 }, sync);
+    expect(sent()).toMatchObject([{ kind: 'merge', fields: { _id: 'receipts:1', total: 1 } }]);
   });
 });
 
@@ -281,28 +324,27 @@ describe('a pull', () => {
     const { _rev } = read('items:1');
     change('items:1', { _deleted: true }, { sync: true });
     const pulled = db.writePulled('items', [{ key: '1', data: { name: 'c' } }]);
-    expect(pulled).toEqual({ documents: [], created: [], unchanged: [], deleted: [] });
+    expect(pulled).toEqual({ written: [], created: [], deleted: [], files: [] });
     expect(_rev).toBeTruthy();
   });
 
-  it('leaves the revision of what is as it was, and removes what was deleted', () => {
+  it('leaves the revision of what is as it was, removes what was deleted and passes over what is older', () => {
     db.writePulled('items', [{ key: '1', data: { name: 'a', _deleted: false } }]);
     const open = read('items:1');
-    expect(db.writePulled('items', [{ key: '1', data: { name: 'a', $syncedAt } }])).toMatchObject({
-      unchanged: ['items:1'],
-    });
+    expect(db.writePulled('items', [{ key: '1', data: { name: 'a', $syncedAt } }]).written).toEqual([]);
     expect(put({ ...open, name: 'b' })).toMatchObject({ ok: true });
-    expect(db.writePulled('items', [{ key: '1', data: { _deleted: true } }]).deleted).toMatchObject([{ name: 'b' }]);
+    db.writePulled('items', [{ key: '1', data: { name: 'old', $syncedAt: '2025' } }]);
+    expect(read('items:1')).toMatchObject({ name: 'b' });
+    const { deleted, written } = db.writePulled('items', [{ key: '1', data: { _deleted: true, $syncedAt } }]);
+    expect([deleted, written]).toMatchObject([['items:1'], [{ name: 'b', _deleted: true }]]);
     expect(ids(db.allDocs({}))).toEqual([]);
   });
 
-  it('gives way to what was changed later here when it is asked to', () => {
-    put({ _id: 'items:1', name: 'here', $updatedAt: '2026-02-02' });
-    const documents = [{ key: '1', data: { name: 'cloud', $updatedAt: '2026-02-01' } }];
-    expect(db.writePulled('items', documents, { newerWins: true }).unchanged).toEqual(['items:1']);
-    expect(read('items:1')).toMatchObject({ name: 'here' });
-    db.writePulled('items', documents);
-    expect(read('items:1')).toMatchObject({ name: 'cloud' });
+  it('keeps date-times as texts, those of changes that still wait too', () => {
+    const date = { $date: '2026-01-01T00:00:00.000Z' };
+    db.appendWrites([{ collection: 'items', key: '1', kind: 'merge', fields: { paidAt: date } }]);
+    db.writePulled('items', [{ key: '1', data: { madeAt: date } }]);
+    expect(read('items:1')).toMatchObject({ madeAt: date.$date, paidAt: date.$date });
   });
 });
 

@@ -1,5 +1,6 @@
 import type { Database, Statement } from 'better-sqlite3';
 import {
+  type CloudCommit,
   type CloudCommitAnswer,
   type CloudDocument,
   type CloudWrite,
@@ -18,13 +19,16 @@ import type {
 } from '../../contracts/database';
 import { applyWrite, changedFields, sameValue } from '../../contracts/record-changes';
 import { toNumber, withoutNoise } from '../../contracts/rules';
-import type { OutboxEntry, PulledDocuments, PullOptions } from './account-store';
+import type { PulledDocuments, WaitingFile } from './account-store';
 import { DatabaseError } from './database-error';
-import { Documents, type Stored } from './documents';
+import { cloudFields, Documents, type Stored } from './documents';
 import { afterAll, collectionOf, keyOf, ownPrefixes, rangeOf } from './keys';
+import { fileMark } from './file-marks';
 import { OutboxTables } from './outbox';
+import { PulledRecords } from './pulled-records';
 import { openFile } from './schema';
 import type { View } from './views';
+import { WaitingFiles } from './waiting-files';
 
 type Refusal = Extract<WriteResult, { error: string }>;
 
@@ -40,6 +44,9 @@ interface Outgoing {
  */
 const COUNTED: Record<string, string> = { inventory_stocks: 'quantity' };
 
+/** What is answered for a file that is to go in the cloud too: nobody need ask there. */
+const NO_FILE = { type: 'text/plain', data: Buffer.alloc(0) };
+
 /** Collections without which a shop has not begun: a database that holds none of them is new. */
 const BEGUN = ['contacts', 'items', 'receipts', 'customers'];
 
@@ -50,6 +57,8 @@ export class AccountDatabase {
   private readonly db: Database;
   private readonly documents: Documents;
   private readonly outbox: OutboxTables;
+  private readonly waitingFiles: WaitingFiles;
+  private readonly pulled: PulledRecords;
 
   constructor(
     folder: string,
@@ -61,6 +70,8 @@ export class AccountDatabase {
     try {
       this.documents = new Documents(this.db, views);
       this.outbox = new OutboxTables(this.db);
+      this.waitingFiles = new WaitingFiles(this.db, this.documents.files);
+      this.pulled = new PulledRecords(this.documents, this.outbox, this.waitingFiles);
     } catch (error) {
       this.db.close();
       throw error;
@@ -121,7 +132,7 @@ export class AccountDatabase {
         throw new DatabaseError(refused[0]!.error === 'invalid' ? 400 : 409, refused[0]!.message, refused);
       outgoing.writes.push(...cloud);
       if (outgoing.writes.length) this.append(outgoing.writes);
-      for (const { id, name } of outgoing.files) this.outbox.appendFile(collectionOf(id), keyOf(id), name);
+      for (const { id, name } of outgoing.files) this.waitingFiles.append(id, name, false);
       return written;
     });
     if (outgoing.writes.length || outgoing.files.length) this.appended();
@@ -129,7 +140,7 @@ export class AccountDatabase {
   }
 
   getAttachment(id: string, name: string): Attachment {
-    const file = this.documents.files.get(id, name);
+    const file = this.documents.files.get(id, name) ?? (this.waitingFiles.isRemoved(id, name) ? NO_FILE : undefined);
     if (!file) throw new DatabaseError(404, `"${id}" has no attachment "${name}".`);
     return { content_type: file.type, data: file.data.toString('base64'), length: file.data.length };
   }
@@ -151,11 +162,13 @@ export class AccountDatabase {
     });
   }
 
-  keepFile(id: string, name: string, contentType: string, data: Uint8Array): void {
-    this.transaction(() => {
+  keepFile(id: string, name: string, contentType: string, data: Uint8Array): boolean {
+    return this.transaction(() => {
+      if (this.waitingFiles.has(id, name)) return this.documents.files.get(id, name) !== undefined;
       this.documents.files.store(id, name, 'fetched', contentType, data);
       const stored = this.documents.get(id);
       if (stored) this.documents.amend(id, stored);
+      return true;
     });
   }
 
@@ -175,16 +188,8 @@ export class AccountDatabase {
     this.db.prepare('INSERT OR REPLACE INTO collections VALUES (?, ?)').run(name, time);
   }
 
-  writePulled(collection: string, documents: CloudDocument[], options: PullOptions = {}): PulledDocuments {
-    return this.transaction(() => {
-      const waiting = new Map<string, CloudWrite[]>();
-      for (const write of this.outbox.waiting(collection))
-        waiting.set(write.key, [...(waiting.get(write.key) ?? []), write]);
-      const pulled: PulledDocuments = { documents: [], created: [], unchanged: [], deleted: [] };
-      for (const { key, data } of documents)
-        this.pullOne(`${collection}:${key}`, data, waiting.get(key) ?? [], options, pulled);
-      return pulled;
-    });
+  writePulled(collection: string, records: CloudDocument[]): PulledDocuments {
+    return this.transaction(() => this.pulled.write(collection, records));
   }
 
   appendWrites(writes: CloudWrite[]): string {
@@ -193,18 +198,17 @@ export class AccountDatabase {
     return id;
   }
 
-  next(limit: number): OutboxEntry[] {
-    return this.transaction(() => this.outbox.next(limit));
+  next(limit: number): CloudCommit[] {
+    return this.outbox.next(limit);
   }
 
-  /** Answers the attachment when the entry was its upload. */
-  done(id: string, stamps: CloudCommitAnswer['stamps'] = []): { id: string; name: string } | undefined {
-    return this.transaction(() => {
+  done(id: string, stamps: CloudCommitAnswer['stamps'] = []): void {
+    this.transaction(() => {
       for (const { collection, key, $syncedAt } of stamps) {
         const stored = this.documents.get(`${collection}:${key}`);
         if (stored) this.documents.amend(stored.doc._id, stored, { ...stored.doc, $syncedAt });
       }
-      return this.outbox.remove(id);
+      this.outbox.remove(id);
     });
   }
 
@@ -213,7 +217,33 @@ export class AccountDatabase {
   }
 
   setAside(id: string, reason: string): void {
-    this.outbox.setAside(id, reason);
+    this.transaction(() => {
+      // The cloud lacks something of these records now: their next change brings it along.
+      for (const { collection, key } of this.outbox.setAside(id, reason)) {
+        const stored = this.documents.get(`${collection}:${key}`);
+        if (stored) this.documents.markSent(stored, false);
+      }
+    });
+  }
+
+  removeCloudFile(id: string, name: string): void {
+    this.waitingFiles.append(id, name, true);
+    this.appended();
+  }
+
+  nextFile(after: number): WaitingFile | undefined {
+    return this.transaction(() => this.waitingFiles.next(after));
+  }
+
+  /** Answers the file when it now lies in the cloud. */
+  fileDone(place: number, isRefused = false): { id: string; name: string } | undefined {
+    const file = this.transaction(() => {
+      const file = this.waitingFiles.remove(place);
+      if (file && !isRefused) this.tellOfFile(file.id, fileMark(file.name, file.data));
+      return file;
+    });
+    this.appended();
+    return file?.data && !isRefused ? { id: file.id, name: file.name } : undefined;
   }
 
   refused() {
@@ -225,7 +255,7 @@ export class AccountDatabase {
   }
 
   outboxSize(): number {
-    return this.outbox.size();
+    return this.outbox.size() + this.waitingFiles.size();
   }
 
   private writeOne(doc: NewDocument, sync: boolean, now: string, outgoing: Outgoing): WriteResult {
@@ -244,7 +274,9 @@ export class AccountDatabase {
     }
 
     const stamps = sync ? newStamps(before?.doc, doc, now) : {};
-    const fields = { ...doc, ...stamps, _id: id };
+    const fields: FieldMap = { ...doc, ...stamps, _id: id };
+    // The server's word: a page that read the document before it came knows nothing of it.
+    if (before?.doc['$syncedAt']) fields['$syncedAt'] = before.doc['$syncedAt'];
     const hasFiles = doc._attachments ?? before?.doc._attachments;
     const uploads = hasFiles ? this.documents.files.follow(id, doc._attachments) : [];
     const sent = sends || (before?.sent === 1 && sameValue(cloudFields(before.doc), cloudFields(fields)));
@@ -256,31 +288,6 @@ export class AccountDatabase {
     return uploads.length ? { ...result, uploads } : result;
   }
 
-  private pullOne(id: string, data: FieldMap, waiting: CloudWrite[], options: PullOptions, pulled: PulledDocuments) {
-    const before = this.documents.get(id);
-    if (before && options.newerWins && String(before.doc['$updatedAt'] ?? '') > String(data['$updatedAt'] ?? '')) {
-      pulled.unchanged.push(id);
-      pulled.documents.push(before.doc);
-      return;
-    }
-    const record = waiting.reduce<FieldMap | undefined>(applyWrite, data);
-    if (!record || record['_deleted'] === true) {
-      if (!before) return;
-      this.documents.erase(id, before);
-      pulled.deleted.push(before.doc);
-      return;
-    }
-    this.documents.files.askAgain(id);
-    const fields = { ...record, _id: id, $syncedAt: data['$syncedAt'] ?? null };
-    if (before && sameValue(cloudFields(before.doc), cloudFields(fields))) {
-      pulled.unchanged.push(id);
-      pulled.documents.push(this.documents.amend(id, { ...before, sent: 1 }, fields));
-      return;
-    }
-    if (!before) pulled.created.push(id);
-    pulled.documents.push(this.documents.store(id, before, fields, true));
-  }
-
   /** Puts writes into the outbox and notes the documents that are whole in the cloud with them. */
   private append(writes: CloudWrite[]): string {
     for (const { collection, key, kind, fields } of writes) {
@@ -288,9 +295,18 @@ export class AccountDatabase {
       if (!stored || stored.sent) continue;
       const record = Object.entries(cloudFields(stored.doc));
       if (record.every(([name, value]) => name === '_id' || sameValue(value, fields[name])))
-        this.documents.markSent(stored);
+        this.documents.markSent(stored, true);
     }
     return this.outbox.append(writes);
+  }
+
+  /** The other tills hear of the file with its record. */
+  private tellOfFile(id: string, mark: FieldMap): void {
+    const stored = this.documents.get(id);
+    if (!stored?.sent) return;
+    const write = { collection: collectionOf(id), key: keyOf(id), kind: 'update', fields: mark } as const;
+    this.documents.amend(id, stored, applyWrite(stored.doc, write));
+    this.outbox.append([write]);
   }
 
   private transaction<Result>(work: () => Result): Result {
@@ -319,18 +335,6 @@ function changesFor(before: Stored | undefined, fields: FieldMap): Pick<CloudWri
   const change = increment(withoutNoise(toNumber(now[counted]) - toNumber(was[counted])));
   const told = { kind: 'merge', fields: { ...changes, [counted]: change } } as const;
   return before.sent ? [told] : [{ kind: 'create', fields: was }, told];
-}
-
-/** What the cloud gets of a document: neither revisions, attachments and page-only fields, nor the server's stamp. */
-function cloudFields(doc: FieldMap): FieldMap {
-  return Object.fromEntries(
-    Object.entries(doc).filter(
-      ([name, value]) =>
-        value !== undefined &&
-        name !== '$syncedAt' &&
-        (!name.startsWith('_') || name === '_id' || (name === '_deleted' && value === true)),
-    ),
-  );
 }
 
 /** A caller that sets the stamps himself keeps them. */

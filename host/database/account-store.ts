@@ -13,64 +13,63 @@ export interface AccountStore {
   readonly outbox: Outbox;
   /**
    * Writes what a pull brought, without an outbox entry. Local changes that still wait are laid on top, a document
-   * that comes out as it was keeps its revision, and attachments are kept.
+   * that comes out as it was keeps its revision, and a record older than what is here is passed over. Attachments are
+   * kept, but for those that the cloud has anew or no longer has.
    */
-  writePulled(collection: string, documents: CloudDocument[], options?: PullOptions): Promise<PulledDocuments>;
-  /** Keeps the cloud's file with its document, under the document's present revision. */
-  keepFile(id: string, name: string, contentType: string, data: Uint8Array): Promise<void>;
+  writePulled(collection: string, records: CloudDocument[]): Promise<PulledDocuments>;
+  /**
+   * Keeps the cloud's file with its document, under the document's present revision. Where a change of the same file
+   * still waits here, that one counts. False when there is none in the end.
+   */
+  keepFile(id: string, name: string, contentType: string, data: Uint8Array): Promise<boolean>;
   /** Remembers that the cloud has no such file, outside the document, until the document changes in the cloud. */
   markNoFile(id: string, name: string): Promise<void>;
 }
 
-export interface PullOptions {
-  /** A document whose local `$updatedAt` is later stays as it is. */
-  newerWins?: boolean;
-}
-
 export interface PulledDocuments {
-  /** The live documents of the pull as they now stand here. */
-  documents: StoredDocument[];
-  /** Ids of those that were not here before. */
+  /** The documents that were written, with their new revisions; removed ones as they were, with `_deleted`. */
+  written: StoredDocument[];
+  /** Ids among them that were not here before, and those that are now removed. */
   created: string[];
-  /** Ids of those that were here just so already, or later where `newerWins` was asked: nothing was written. */
-  unchanged: string[];
-  /** Those that the pull removed, as they were. */
-  deleted: StoredDocument[];
+  deleted: string[];
+  /** Attachments that the cloud has and this computer hasn't. */
+  files: { id: string; name: string }[];
 }
 
-/** What waits for the cloud, in the order in which it was written. It survives a restart. */
+/** What waits for the cloud. It survives a restart. */
 export interface Outbox {
   /** Puts cloud writes behind everything that waits, and tells the id under which the server knows them. */
   append(writes: CloudWrite[]): Promise<string>;
-  /** The oldest entries. They stay until `done` or `setAside`. */
-  next(limit: number): Promise<OutboxEntry[]>;
-  /** The server has the entry: it leaves, and its stamps become the documents' `$syncedAt`, without a new revision. */
+  /** The oldest commits, in the order in which they were written. They stay until `done` or `setAside`. */
+  next(limit: number): Promise<CloudCommit[]>;
+  /** The server has the commit: it leaves, and its stamps become the documents' `$syncedAt`, without a new revision. */
   done(id: string, stamps?: CloudCommitAnswer['stamps']): Promise<void>;
-  /** A refused entry no longer blocks the others; it is kept with its reason. */
+  /** A refused commit no longer blocks the others; it is kept with its reason. */
   setAside(id: string, reason: string): Promise<void>;
-  /** Takes an entry out for good, for a caller who hears of the refusal himself. */
+  /** Takes a commit out for good, for a caller who hears of the refusal himself. */
   remove(id: string): Promise<void>;
   refused(): Promise<{ id: string; reason: string; writes: CloudWrite[] }[]>;
   /** Everything of a collection that the cloud doesn't have yet, oldest first. */
   waiting(collection: string): Promise<CloudWrite[]>;
+
+  /** Has the cloud remove the file of an attachment. */
+  removeCloudFile(id: string, name: string): Promise<void>;
+  /** The first file that waits behind this place; 0 is the beginning. Files keep no order with the commits. */
+  nextFile(after: number): Promise<WaitingFile | undefined>;
+  /** The storage has followed and the file's record tells the other tills of it, or it has refused to, for good. */
+  fileDone(place: number, isRefused?: boolean): Promise<void>;
+
+  /** Commits and files. */
   size(): Promise<number>;
   /** Called after something was added, until the returned function is called. */
   onAppended(listener: () => void): () => void;
 }
 
-export type OutboxEntry = OutboxCommit | OutboxFile;
-
-export interface OutboxCommit extends CloudCommit {
-  kind: 'commit';
-}
-
-/** An attachment to be stored as the file `collection`/`key`/`name`. */
-export interface OutboxFile {
-  kind: 'file';
-  id: string;
+/** An attachment to be stored as the file `collection`/`key`/`name` or, without content, to be removed there. */
+export interface WaitingFile {
+  place: number;
   collection: string;
   key: string;
   name: string;
-  contentType: string;
-  data: Uint8Array;
+  content?: { type: string; data: Uint8Array };
 }

@@ -33,7 +33,7 @@ export class Documents {
     this.select = db.prepare('SELECT seq, rev, sent, body FROM documents WHERE id = ?');
     this.insert = db.prepare('INSERT INTO documents (id, rev, sent, body) VALUES (?, ?, ?, ?)');
     this.replace = db.prepare('UPDATE documents SET rev = ?, sent = ?, body = ? WHERE seq = ?');
-    this.mark = db.prepare('UPDATE documents SET sent = 1 WHERE seq = ?');
+    this.mark = db.prepare('UPDATE documents SET sent = ? WHERE seq = ?');
     this.remove = db.prepare('DELETE FROM documents WHERE seq = ?');
   }
 
@@ -65,8 +65,8 @@ export class Documents {
     return doc;
   }
 
-  markSent({ seq }: Stored): void {
-    this.mark.run(seq);
+  markSent({ seq }: Stored, isSent: boolean): void {
+    this.mark.run(isSent ? 1 : 0, seq);
   }
 
   /** Answers the revision that the removal has. */
@@ -80,6 +80,18 @@ export class Documents {
   private nextRevision(before: Stored | undefined): string {
     return `${parseInt(before?.rev ?? '0', 10) + 1}-${this.tag}${(++this.revisions).toString(36)}`;
   }
+}
+
+/** What the cloud gets of a document: neither revisions, attachments and page-only fields, nor the server's stamp. */
+export function cloudFields(doc: FieldMap): FieldMap {
+  return Object.fromEntries(
+    Object.entries(doc).filter(
+      ([name, value]) =>
+        value !== undefined &&
+        name !== '$syncedAt' &&
+        (!name.startsWith('_') || name === '_id' || (name === '_deleted' && value === true)),
+    ),
+  );
 }
 
 function whole(

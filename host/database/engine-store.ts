@@ -1,5 +1,5 @@
 import type { CloudCommitAnswer, CloudDocument, CloudWrite } from '../../contracts/cloud';
-import type { AccountStore, Outbox, PullOptions } from './account-store';
+import type { AccountStore, Outbox } from './account-store';
 import type { AccountMethod, Answer, Arguments } from './accounts';
 import { DatabaseError } from './database-error';
 import type { Engine } from './engine';
@@ -25,8 +25,8 @@ export class EngineStore implements AccountStore, Outbox {
     return !this.ended;
   }
 
-  writePulled(collection: string, documents: CloudDocument[], options: PullOptions = {}) {
-    return this.call('writePulled', collection, documents, options);
+  writePulled(collection: string, records: CloudDocument[]) {
+    return this.call('writePulled', collection, records);
   }
 
   keepFile(id: string, name: string, contentType: string, data: Uint8Array) {
@@ -45,9 +45,8 @@ export class EngineStore implements AccountStore, Outbox {
     return this.call('next', limit);
   }
 
-  async done(id: string, stamps?: CloudCommitAnswer['stamps']): Promise<void> {
-    const file = await this.call('done', id, stamps);
-    if (file) this.uploaded(file);
+  done(id: string, stamps?: CloudCommitAnswer['stamps']) {
+    return this.call('done', id, stamps);
   }
 
   setAside(id: string, reason: string) {
@@ -64,6 +63,19 @@ export class EngineStore implements AccountStore, Outbox {
 
   waiting(collection: string) {
     return this.call('waiting', collection);
+  }
+
+  removeCloudFile(id: string, name: string) {
+    return this.call('removeCloudFile', id, name);
+  }
+
+  nextFile(after: number) {
+    return this.call('nextFile', after);
+  }
+
+  async fileDone(place: number, isRefused?: boolean): Promise<void> {
+    const file = await this.call('fileDone', place, isRefused);
+    if (file) this.uploaded(file);
   }
 
   size() {

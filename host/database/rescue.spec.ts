@@ -3,8 +3,8 @@ import { closeSync, mkdtempSync, openSync, readdirSync, rmSync, truncateSync, wr
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { CloudCommit } from '../../contracts/cloud';
 import type { Rows } from '../../contracts/database';
-import type { OutboxCommit } from './account-store';
 import { DirectEngine } from './engine';
 
 const RECORDS = 3000;
@@ -40,7 +40,7 @@ const ids = async (startkey: string) => {
   return (JSON.parse((await engine.call(folder, 'allDocs', [range])) as string) as Rows).rows.map(({ id }) => id);
 };
 const waiting = async () =>
-  ((await engine.call(folder, 'next', [1000])) as OutboxCommit[]).flatMap(({ writes }) => writes?.[0]?.key ?? []);
+  ((await engine.call(folder, 'next', [1000])) as CloudCommit[]).flatMap(({ writes }) => writes[0]!.key);
 
 function spoilPage(number: number): void {
   const handle = openSync(file, 'r+');

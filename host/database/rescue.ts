@@ -35,6 +35,7 @@ export function takeOver(folder: string, into: Database): void {
   try {
     const isWhole = copy(file, into, 'documents', isDocument);
     copy(file, into, 'files');
+    copy(file, into, 'outbox_files');
     const writes = attempt(() => file.prepare('SELECT * FROM outbox_writes WHERE entry = ?'));
     const addWrite = insertInto(into, 'outbox_writes');
     // A commit stands or falls as a whole.
@@ -54,7 +55,7 @@ export function takeOver(folder: string, into: Database): void {
 /** Copies the accepted rows of a table; tells whether these are all. */
 function copy(file: Database, into: Database, table: string, isAccepted: (row: Row) => boolean = () => true): boolean {
   const select = attempt(() =>
-    file.prepare(`SELECT rowid AS place, * FROM ${table} WHERE rowid > ? ORDER BY rowid LIMIT ?`),
+    file.prepare(`SELECT rowid AS row, * FROM ${table} WHERE rowid > ? ORDER BY rowid LIMIT ?`),
   );
   const add = insertInto(into, table);
   let isWhole = !!select;
@@ -66,7 +67,7 @@ function copy(file: Database, into: Database, table: string, isAccepted: (row: R
       accepted.forEach(add);
       isWhole &&= accepted.length === rows.length;
       if (!rows.length) break;
-      place = Number(rows.at(-1)!['place']);
+      place = Number(rows.at(-1)!['row']);
       failures = 0;
     } else {
       isWhole = false;

@@ -41,6 +41,14 @@ const DATA = `
     PRIMARY KEY (entry, position)
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS outbox_records ON outbox_writes (collection, key);
+  CREATE TABLE IF NOT EXISTS outbox_files (
+    place INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL,
+    name TEXT NOT NULL,
+    -- 1: to be removed in the cloud; 0: to be stored there as it is by then
+    removed INTEGER NOT NULL,
+    UNIQUE (id, name)
+  );
 `;
 
 const LISTS = `

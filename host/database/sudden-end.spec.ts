@@ -7,7 +7,6 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { Rows } from '../../contracts/database';
 import { AccountDatabase } from './account-database';
-import type { OutboxCommit } from './account-store';
 import { ThreadEngine } from './engine';
 import { FIRST_STOCK } from './testing/sale';
 
@@ -53,7 +52,7 @@ function soundSales(account: string): number {
       (JSON.parse(database.allDocs({ startkey, endkey: `${startkey}\uffff` })) as Rows).rows.map(({ id }) => id);
     const receipts = ids('receipts:');
     const found = JSON.parse(database.find({ fields: ['documentNo'], text: '0', collection: 'receipts' }));
-    const entries = database.next(Infinity) as OutboxCommit[];
+    const entries = database.next(Infinity);
     expect(ids('inventory_stocks:pending:')).toHaveLength(receipts.length);
     expect(found.docs).toHaveLength(receipts.length);
     expect(entries.map(({ writes }) => writes.length)).toEqual(receipts.map(() => 4));

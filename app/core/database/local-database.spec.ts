@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { CloudWrite } from '../../../contracts/cloud';
 import { callerOf, openTestDatabase, type TestDatabase } from '../../testing';
 import { CacheStore } from './cache-store';
@@ -13,8 +13,7 @@ beforeEach(async () => {
 afterEach(() => test.close());
 
 const conflict = expect.objectContaining({ status: 409, error: 'conflict' });
-const waiting = async () =>
-  (await test.store.outbox.next(100)).flatMap(entry => ('writes' in entry ? entry.writes : []));
+const waiting = async () => (await test.store.outbox.next(100)).flatMap(({ writes }) => writes);
 
 describe('writes', () => {
   it('makes ids, replaces with a revision and fails loudly when the document has changed', async () => {
@@ -57,8 +56,8 @@ describe('writes', () => {
         task.then(async ({ ref }) => done(await ref.getDownloadURL())).catch(failed),
       ).catch(failed);
     });
-    await expect.poll(() => test.store.outbox.size()).toBe(2);
-    for (const { id } of await test.store.outbox.next(10)) await test.store.outbox.done(id);
+    const file = await vi.waitFor(async () => (await test.store.outbox.nextFile(0))!.place);
+    await test.store.outbox.fileDone(file);
     expect(await url).toBe('customers/1/avatar.jpg');
     expect(await (await db.getAttachment('customers:1', 'avatar.jpg')).text()).toBe('picture');
   });
