@@ -99,9 +99,12 @@ class Service implements DatabaseService {
     await this.engine.end();
   }
 
-  private async open(account: string, syncs: boolean, caller: Caller): Promise<void> {
-    if (caller.window === MAIN_WINDOW) this.held.delete(account);
+  private async open(account: string, sync: boolean, caller: Caller): Promise<void> {
+    const isMain = caller.window === MAIN_WINDOW;
+    if (isMain) this.held.delete(account);
     if (this.held.has(account)) throw new DatabaseError(410, 'The main window has closed the account’s database.');
+    // A further window may not know yet that this is the demo account, whose documents stay here.
+    const syncs = isMain ? sync : (this.stores.get(account)?.syncs ?? sync);
     await this.engine.open(this.folder(account), syncs);
     this.users.set(account, (this.users.get(account) ?? new Map()).set(caller.window, caller));
     if (this.stores.get(account)?.syncs === syncs) return;

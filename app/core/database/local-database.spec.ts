@@ -116,6 +116,14 @@ it('opens again after a close or a destruction, for every window of the account'
   await expect(db.one('items:1')).rejects.toMatchObject({ status: 404 });
 });
 
+it('keeps the demo account’s documents here, whatever a further window says', async () => {
+  const demo = await openTestDatabase({ sync: false });
+  await callerOf(demo.service, 'sub_window').call('open', demo.account, { sync: true });
+  await demo.db.add('items', { name: 'a' });
+  expect(await demo.service.store(demo.account)!.outbox.size()).toBe(0);
+  await demo.close();
+});
+
 it('keeps each collection’s sync stamp', async () => {
   expect(await db.getAppDatabase('items')).toBeUndefined();
   await db.updateAppCollection('items', '2026-01-01T00:00:00.000Z');
