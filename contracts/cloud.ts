@@ -16,6 +16,11 @@ export interface CloudRemoval {
   $remove: true;
 }
 
+/** Puts a record in the place of the one in this field, where merging would mix the two. */
+export interface CloudReplacement {
+  $replace: FieldMap;
+}
+
 export const increment = (by: number): CloudIncrement => ({ $increment: by });
 export const removal = (): CloudRemoval => ({ $remove: true });
 export const cloudDate = (value: Date): CloudDate => ({ $date: value.toISOString() });

@@ -10,12 +10,30 @@ describe('changed fields', () => {
     ['an emptied record', { a: { b: 1 } }, { a: {} }, { a: { b: removal() } }],
     ['a record in the place of a text', { a: 'b' }, { a: { b: 1 } }, { a: { b: 1 } }],
     ['a text in the place of a record', { a: { b: 1 } }, { a: null }, { a: null }],
+    [
+      'another record, as a whole',
+      { a: { _id: 1, b: 1 } },
+      { a: { _id: 2, b: 1 } },
+      { a: { $replace: { _id: 2, b: 1 } } },
+    ],
     ['a list, as a whole', { a: [1, { b: 1 }] }, { a: [1, { b: 2 }] }, { a: [1, { b: 2 }] }],
     ['nothing', { a: [1, { b: 1 }], c: null }, { a: [1, { b: 1 }], c: null }, undefined],
   ])('are %s, and lead from one record to the other', (_, before, after, fields) => {
     expect(changedFields(before, after)).toEqual(fields);
     expect(applyWrite(before, { kind: 'merge', fields: fields ?? {} })).toEqual(after);
   });
+});
+
+it('never mix two records that two tills put into the same field', () => {
+  const before = { category: { _id: 'a', name: 'A', color: 'red' } };
+  const states = [
+    { category: { _id: 'b', name: 'B', color: 'red' } },
+    { category: { _id: 'c', name: 'C', color: 'blue', icon: 'c' } },
+  ];
+  for (const [one, last] of [states, [...states].reverse()] as (typeof states)[]) {
+    const writes = [one, last].map(state => ({ kind: 'merge' as const, fields: changedFields(before, state!)! }));
+    expect(writes.reduce(applyWrite, before)).toEqual(last);
+  }
 });
 
 describe('a write', () => {

@@ -1,4 +1,4 @@
-import type { CloudWrite, FieldMap } from './cloud';
+import type { CloudReplacement, CloudWrite, FieldMap } from './cloud';
 
 /**
  * How a cloud write changes a record. The server applies writes by this rule, and the till lays the writes that
@@ -25,7 +25,10 @@ export function changedFields(before: FieldMap, after: FieldMap): FieldMap | und
   for (const [name, value] of Object.entries(after)) {
     const old = before[name];
     if (sameValue(old, value)) continue;
-    changes[name] = isRecord(old) && isRecord(value) ? changedFields(old, value) : value;
+    if (!isRecord(old) || !isRecord(value)) changes[name] = value;
+    // Another category or customer than before: its fields must not mix with those that another till puts here.
+    else if (old['_id'] !== value['_id']) changes[name] = { $replace: value } satisfies CloudReplacement;
+    else changes[name] = changedFields(old, value);
   }
   for (const name of Object.keys(before)) if (!Object.hasOwn(after, name)) changes[name] = { $remove: true };
   return Object.keys(changes).length ? changes : undefined;
@@ -81,14 +84,20 @@ function put(record: FieldMap, name: string, value: unknown): void {
   else if (isRecord(value) && typeof value['$increment'] === 'number') {
     const old = record[name];
     record[name] = (typeof old === 'number' ? old : 0) + value['$increment'];
-  } else record[name] = value;
+  } else if (isRecord(value) && isRecord(value['$replace'])) record[name] = merged({}, value['$replace']);
+  else record[name] = value;
 }
 
 function isRecord(value: unknown): value is FieldMap {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** A removal, an increment or a true date-time: a single value, though it travels as an object. */
+/** A removal, an increment, a replacement or a true date-time: a single value, though it travels as an object. */
 function isMark(value: FieldMap): boolean {
-  return value['$remove'] === true || typeof value['$increment'] === 'number' || typeof value['$date'] === 'string';
+  return (
+    value['$remove'] === true ||
+    typeof value['$increment'] === 'number' ||
+    typeof value['$date'] === 'string' ||
+    isRecord(value['$replace'])
+  );
 }
