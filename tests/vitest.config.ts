@@ -3,9 +3,9 @@ import { defineConfig } from 'vitest/config';
 /** Tests that open the program's own windows: one after the other, as on a real desktop. */
 export default defineConfig({
   test: {
-    root: import.meta.dirname,
-    include: ['**/*.e2e.ts'],
-    globalSetup: ['support/desktop.ts'],
+    root: `${import.meta.dirname}/..`,
+    include: ['tests/**/*.e2e.ts'],
+    globalSetup: ['tests/support/desktop.ts'],
     env: { TZ: 'Asia/Bangkok' },
     fileParallelism: false,
     testTimeout: 120_000,

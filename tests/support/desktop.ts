@@ -1,28 +1,25 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import { until } from './until';
+import { once } from 'node:events';
+import type { Readable } from 'node:stream';
 
-const SCREEN = '1600x900x24';
+const SCREEN = ['-screen', '0', '1600x900x24', '-nolisten', 'tcp'];
 
 /** Gives the tests a display with a window manager when the computer has none, as on a build server. */
 export default async function openDesktop(): Promise<() => Promise<void>> {
   const started: ChildProcess[] = [];
-  const folder = mkdtempSync(path.join(tmpdir(), 'savanto-desktop-'));
   if (process.platform === 'linux' && !process.env['DISPLAY']) {
-    const number = [...Array(100).keys()].map(n => n + 60).find(n => !existsSync(`/tmp/.X11-unix/X${n}`))!;
-    started.push(spawn('Xvfb', [`:${number}`, '-screen', '0', SCREEN, '-nolisten', 'tcp'], { stdio: 'ignore' }));
-    await until(() => existsSync(`/tmp/.X11-unix/X${number}`), 'the display');
-    process.env['DISPLAY'] = `:${number}`;
+    // The display chooses a free number by itself and tells it on the fourth stream.
+    const display = spawn('Xvfb', ['-displayfd', '3', ...SCREEN], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+    started.push(display);
+    const [number] = (await once(display.stdio[3] as Readable, 'data')) as [Buffer];
+    process.env['DISPLAY'] = `:${String(number).trim()}`;
     started.push(spawn('openbox', [], { stdio: 'ignore' }));
   }
   return async () => {
     for (const program of started.reverse()) {
-      const ended = new Promise(done => program.once('exit', done));
+      const ended = once(program, 'exit');
       program.kill();
       await ended;
     }
-    rmSync(folder, { recursive: true, force: true });
   };
 }
