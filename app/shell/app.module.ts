@@ -10,8 +10,10 @@ import { enUS, th } from 'date-fns/locale';
 import { provideToastr } from 'ngx-toastr';
 import { CLOUD_SERVICE } from '../core/cloud';
 import { DATABASE_SERVICE, LocalDatabase } from '../core/database';
+import { LeavePageHost } from '../core/ui';
 import { ModalEnterAnimation, ModalLeaveAnimation, popoverLeaveAnimation } from '../platform/dialogs';
 import { DesktopBridge, SETTINGS_DATABASE } from '../platform/host';
+import { LeavePageQuestion } from '../platform/leave-page';
 import { RoutePreloadingStrategy } from '../platform/routing';
 import { TranslationTables } from '../platform/texts';
 import { provideAppStore } from '../store';
@@ -60,6 +62,7 @@ export function pageLanguage(): 'th-TH' | 'en-US' {
     },
     { provide: CLOUD_SERVICE, useFactory: (bridge: DesktopBridge) => bridge.service('cloud'), deps: [DesktopBridge] },
     { provide: SETTINGS_DATABASE, useExisting: LocalDatabase },
+    { provide: LeavePageHost, useExisting: LeavePageQuestion },
   ],
   bootstrap: [Root],
 })

@@ -10,7 +10,6 @@ import {
 } from '@angular/core';
 import { NavController, Platform } from '@ionic/angular';
 import { Store } from '@ngrx/store';
-import { firstValueFrom } from 'rxjs';
 import type { MainWindowInit, SubWindowInit, SubWindowOptions } from '../../../contracts/channels';
 import { DeviceInfo } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
@@ -25,8 +24,6 @@ import { PreloaderService } from '../../platform/preloader';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
-import { withinTime } from '../../platform/waiting';
-import { ShopServices } from '../../services/people';
 import { ShopActions, type StaffOrBranch } from '../../store';
 import { Sidebar } from '../sidebar';
 import { AuthUIService } from '../sign-in';
@@ -38,11 +35,13 @@ import { LanguageStart } from './language-start';
 import { LatestOnly } from './latest-only';
 import { NetworkStage } from './network-stage';
 import { Quit } from './quit';
+import { StaffChoice } from './staff-choice';
 import { UpdateOffers } from './update-offers';
 
 const VERSION = '1.0.0';
 const INIT_LIMIT = 3000;
-const READ_LIMIT = 10_000;
+const OUTSIDE =
+  'ซาวันโตทำงานในหน้าต่างของโปรแกรมเท่านั้น โปรดเปิดจากโปรแกรม\n\nSavanto runs in its own window only. Please start the program, or build the pages for development.';
 const EVERYTHING: Required<SubWindowOptions> = { database: true, auth: true, staff: true, sidebar: true };
 
 /** The first component of every window: it finds out which window it is, and starts it. */
@@ -69,7 +68,7 @@ export class Root implements OnInit, OnDestroy {
   private readonly preloader = inject(PreloaderService);
   private readonly sidebar = inject(SidebarService);
   private readonly store = inject(Store);
-  private readonly shopServices = inject(ShopServices);
+  private readonly staff = inject(StaffChoice);
   private readonly language = inject(LanguageStart);
   private readonly network = inject(NetworkStage);
   private readonly account = inject(AccountStart);
@@ -112,7 +111,7 @@ export class Root implements OnInit, OnDestroy {
       this.startIPCToInitTimeout();
       channel.once('init', (_event, message) => void this.onInit(message));
     } else if (BuildSettings.production) {
-      alert('Savanto runs inside its own window. Start the program instead of opening this address.');
+      alert(OUTSIDE);
       return;
     } else {
       this.ipcReady.set(true);
@@ -241,8 +240,13 @@ export class Root implements OnInit, OnDestroy {
     }
     this.account.resetAllData();
     await this.attempt('start page', this.navigation.navigateRoot('/preload', { replaceUrl: true }));
-    if (user) await this.openAccount(user.uid, appPath);
-    else this.showSignIn();
+    if (!user) return this.showSignIn();
+    try {
+      await this.openAccount(user.uid, appPath);
+    } catch (error) {
+      Logger.error('account not opened', error);
+      await this.failToOpen();
+    }
   }
 
   private showSignIn(): void {
@@ -293,38 +297,22 @@ export class Root implements OnInit, OnDestroy {
   /** The database is up to date: to the sale screen, or first to the question who works here. */
   private async handOver(): Promise<void> {
     this.store.dispatch(ShopActions.requestProfile());
-    const choice = await this.checkUserProfileToOpenBranchModal();
-    if (!choice || (choice.branch as { rememberStaff?: boolean }).rememberStaff === false) {
-      this.sidebar.hideSidebar(true);
-      await this.navigation.navigateRoot('/profile', { replaceUrl: true });
-    } else {
+    try {
+      const choice = await this.staff.checkUserProfileToOpenBranchModal();
+      if (!choice || choice.branch.rememberStaff === false) {
+        this.sidebar.hideSidebar(true);
+        await this.navigation.navigateRoot('/profile', { replaceUrl: true });
+        return;
+      }
       this.app.setUserAndBranch(choice.user, choice.branch);
       this.store.dispatch(ShopActions.setCurrentUserAndBranch(choice));
       await this.navigation.navigateRoot('/pos', { replaceUrl: true });
       this.sidebar.hideSidebar(false);
       this.admin.install();
+    } finally {
+      // Whatever comes of it, the window takes clicks again.
+      this.appReady();
     }
-    this.appReady();
-  }
-
-  async checkUserProfileToOpenBranchModal(): Promise<{ user: StaffOrBranch; branch: StaffOrBranch } | false> {
-    const [user, branch] = await Promise.all([this.getCurrentUser(), this.getCurrentBranch()]);
-    return user && branch ? { user, branch } : false;
-  }
-
-  getCurrentUser(): Promise<StaffOrBranch | undefined> {
-    this.store.dispatch(ShopActions.requestUser());
-    return this.readChoice('staff member', firstValueFrom(this.shopServices.getCurrentUser()));
-  }
-
-  getCurrentBranch(): Promise<StaffOrBranch | undefined> {
-    this.store.dispatch(ShopActions.requestBranch());
-    return this.readChoice('branch', firstValueFrom(this.shopServices.getCurrentBranch()));
-  }
-
-  private async readChoice(what: string, reading: Promise<unknown>): Promise<StaffOrBranch | undefined> {
-    const record = await this.attempt(what, withinTime(what, READ_LIMIT, reading));
-    return (record as StaffOrBranch | null | undefined) ?? undefined;
   }
 
   private appReady(): void {

@@ -20,6 +20,14 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import {
+  CustomerTypeTextPipe,
+  DateTextPipe,
+  FadeInDirective,
+  LeavePageGuardModule,
+  OverflowScrollbarDirective,
+  SafePipe,
+} from '../../core/ui';
 import { LoadingModule } from '../loading';
 
 // What nearly every template draws with. A page imports rarer controls (segments, ranges ...) itself.
@@ -42,12 +50,14 @@ const CONTROLS = [
   IonToolbar,
 ];
 
-/** For every feature module: the framework's own directives and pipes, texts, and the common controls. */
-@NgModule({ imports: [CommonModule, TranslatePipe, ...CONTROLS], exports: [CommonModule, TranslatePipe, ...CONTROLS] })
+const OWN = [CustomerTypeTextPipe, DateTextPipe, FadeInDirective, OverflowScrollbarDirective, SafePipe, TranslatePipe];
+
+/** For every feature module: the framework's directives and pipes and our own, texts, and the common controls. */
+@NgModule({ imports: [CommonModule, ...OWN, ...CONTROLS], exports: [CommonModule, ...OWN, ...CONTROLS] })
 export class SharedCommonModule {}
 
-/** For modules with forms. */
-@NgModule({ exports: [FormsModule, ReactiveFormsModule] })
+/** For modules with forms, and with pages that ask before unsaved changes are left. */
+@NgModule({ exports: [FormsModule, ReactiveFormsModule, LeavePageGuardModule] })
 export class SharedFormsModule {}
 
 /** For modules with lists that load as the user scrolls. */
