@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DatabaseHandle, ViewOptions } from '../../../contracts/database';
 import { CacheStore } from './cache-store';
+import { KeyValueStore } from './key-value-store';
 import { LocalQuery } from './local-query';
 
 beforeEach(() => CacheStore.initial(crypto.randomUUID()));
@@ -13,8 +14,9 @@ afterEach(() => {
 it('keeps entries, clears them by key, by prefix and all at once', async () => {
   for (const key of ['items:1', 'items:2', 'item', 'pos:receipts:b:u']) await CacheStore.addCacheData(key, [key]);
   expect(await CacheStore.getCacheData('items:1')).toEqual({ name: 'cache:items:1', data: ['items:1'] });
-  // Read before the clear, so perhaps the very rows that it was to forget.
-  const read = async () => CacheStore.clearCacheDataByStartkey('items:').then(() => ['old']);
+  // Read before another window's clear, so perhaps the very rows that it was to forget.
+  const otherWindow = new KeyValueStore(CacheStore.instance!.name);
+  const read = async () => otherWindow.removeByPrefix('cache:items:').then(() => ['old']);
   expect(await CacheStore.rows('items:3', read)).toEqual(['old']);
   await CacheStore.clearCacheData('item');
   expect(await CacheStore.instance!.keys()).toEqual(['cache:pos:receipts:b:u']);
@@ -36,6 +38,15 @@ it('does nothing while no store is open, so that the open sales outlast a restar
   CacheStore.initial('another');
   expect(warn.mock.calls[0]!.slice(2)).toEqual(['already cache instance', 'another']);
   expect((await CacheStore.getCacheData('pos:receipts:b:u'))?.data).toEqual(['sale']);
+});
+
+it('works again once the browser’s database does', async () => {
+  vi.spyOn(indexedDB, 'open').mockImplementationOnce(() => {
+    throw new Error('The disk is full.');
+  });
+  await expect(CacheStore.addCacheData('a', 1)).rejects.toThrow('disk');
+  await CacheStore.addCacheData('a', 2);
+  expect((await CacheStore.getCacheData('a'))?.data).toBe(2);
 });
 
 it('searches a view from its text on and filters the cached rows anew each time', async () => {

@@ -12,7 +12,6 @@ export interface CacheEntry<Data = unknown> {
  */
 export class CacheStore {
   static instance: KeyValueStore | undefined;
-  private static clears = 0;
 
   static initial(account: string): void {
     if (this.instance) {
@@ -34,12 +33,10 @@ export class CacheStore {
   }
 
   static async clearCacheDataByStartkey(prefix: string): Promise<void> {
-    this.clears++;
     await this.instance?.removeByPrefix(`cache:${prefix}`);
   }
 
   static async clearCacheData(key?: string): Promise<void> {
-    this.clears++;
     if (key === undefined) await this.instance?.clear();
     else await this.instance?.remove(`cache:${key}`);
   }
@@ -49,19 +46,18 @@ export class CacheStore {
   }
 
   /**
-   * The kept rows, or those that `read` gives, which are then kept. Rows read before a clear are not: they may be
-   * what the clear was meant to forget.
+   * The kept rows, or those that `read` gives, which are then kept. Rows read before a clear are not, whichever window
+   * made it: they may be what the clear was meant to forget.
    */
   static async rows<Row>(key: string, read: () => Promise<Row[]>): Promise<Row[]> {
-    const known = await this.getCacheData<Row[]>(key).catch((error: unknown) => {
-      Logger.error('cache', key, error);
-      return null;
-    });
+    const { instance } = this;
+    const name = `cache:${key}`;
+    const failed = (error: unknown) => Logger.error('cache', key, error);
+    const known = await this.getCacheData<Row[]>(key).catch(failed);
     if (known?.data) return known.data;
-    const clears = this.clears;
+    const lastClear = await instance?.lastRemoval().catch(failed);
     const rows = await read();
-    if (rows.length && clears === this.clears)
-      await this.addCacheData(key, rows).catch((error: unknown) => Logger.error('cache', key, error));
+    if (rows.length) await instance?.setUnlessRemoved(name, { name, data: rows }, lastClear).catch(failed);
     return rows;
   }
 }
