@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { filter, firstValueFrom } from 'rxjs';
 import type { ServiceCaller } from '../../contracts/bridge';
+import type { Credentials } from '../../contracts/cloud-api';
 import { createCloudService, type CloudHost } from '../../host/cloud';
 import { createDatabaseService, type DatabaseService } from '../../host/database';
 import { CLOUD_SERVICE, CloudDatabase, CloudLink } from '../core/cloud';
@@ -11,10 +12,15 @@ import { DATABASE_SERVICE, LocalDatabase } from '../core/database';
 import { AuthServices } from '../platform/auth';
 import { callerOf } from './service-caller';
 import { TestNetwork } from './test-network';
-import type { TestShop } from './test-shop';
 
 /** The calls that a sale leaves something on the disk with. */
 const WRITES = ['write', 'lay', 'setCollectionStamp'];
+
+/** Where a till belongs: any open test shop will do. */
+export interface ShopAddress {
+  server: { address: string };
+  credentials: Credentials;
+}
 
 /** A further till of a shop whose host can end at any moment, and start again on what it left on the disk. */
 export class SuddenTill {
@@ -29,13 +35,16 @@ export class SuddenTill {
   private isDead = false;
 
   private constructor(
-    private readonly shop: TestShop,
+    private readonly shop: ShopAddress,
     private readonly folder: string,
     readonly network: TestNetwork,
   ) {}
 
-  static async open(shop: TestShop): Promise<SuddenTill> {
-    const folder = mkdtempSync(path.join(tmpdir(), 'savanto-till-'));
+  /** In a folder that a till before it has left behind, or in a new one. */
+  static async open(
+    shop: ShopAddress,
+    folder = mkdtempSync(path.join(tmpdir(), 'savanto-till-')),
+  ): Promise<SuddenTill> {
     const till = new SuddenTill(shop, folder, await TestNetwork.to(shop.server.address));
     await till.start();
     return till;

@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import { increment } from '../../../contracts/cloud';
 import type { RestApi } from '../../../contracts/cloud-api';
 import type { StoredReceipt } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
@@ -8,7 +7,7 @@ import { Logger } from '../../core/logger';
 import { RestClient } from '../../platform/cloud';
 import { addDays, LAST, startOfToday, type Stored } from '../shared';
 import { ApiAccess } from './api-access';
-import { counterKey, RECEIPTS, WATCH_LIST, type CountedReceipt } from './receipt-records';
+import { countingWrite, RECEIPTS, type CountedReceipt } from './receipt-records';
 
 type Days = RestApi['receipts']['body']['date'];
 
@@ -81,7 +80,8 @@ export class ReceiptReports {
   /** Counts a paid receipt in its branch's counter of the day. Never rejects: answers the failure. */
   async updateNumberOfTodayReceipts(receipt: CountedReceipt): Promise<unknown> {
     try {
-      return await this.dbCloud.getDocRef(WATCH_LIST, counterKey(receipt)).set({ size: increment(1) }, { merge: true });
+      const { collection, key, fields } = countingWrite(receipt);
+      return await this.dbCloud.getDocRef(collection, key).set(fields, { merge: true });
     } catch (error) {
       return error;
     }

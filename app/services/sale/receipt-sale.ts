@@ -3,18 +3,18 @@ import type { PayAnswer } from '../../../contracts/cloud-api';
 import type { StoredReceipt } from '../../../contracts/rules';
 import { LocalDatabase } from '../../core/database';
 import { changeOpenReceipts, type Receipt } from '../../core/documents';
-import { Logger } from '../../core/logger';
+import { ErrorReporter, Logger } from '../../core/logger';
 import { randomCode } from '../../core/utils';
 import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
 import { InventoryMovementService } from '../movements';
 import { historyWrite, InventoryServices } from '../products';
-import { cloudCopy, LAST, newCloudRecord, readRecord, report, statusOf, withFreshToken } from '../shared';
+import { cloudCopy, LAST, newCloudRecord, readRecord, statusOf, withFreshToken } from '../shared';
 import { StockInventoryServices } from '../stock';
 import { ApiAccess } from './api-access';
 import { LotCopies } from './lot-copies';
+import { countingWrite } from './receipt-records';
 import {
-  countingWrite,
   customerHistory,
   lotsOfStored,
   namedAfter,
@@ -159,9 +159,9 @@ export class ReceiptSale {
     const attempt = this.attemptOf(receipt);
     const { id } = attempt;
     const branchId = receipt.branch?._id ?? '';
-    const history = this.createCustomerHistory(receipt, id);
-    if (history && receipt.to) receipt.to.historyId = history._id;
     const lots = takesStock ? namedAfter(attempt, receipt.generatePendingStocks(id)) : [];
+    const history = lots.length ? this.createCustomerHistory(receipt, id) : false;
+    if (history && receipt.to) receipt.to.historyId = history._id;
     const traces = lots.length
       ? [
           ...this.createItemHistories(lots, branchId).map(historyWrite),
@@ -229,9 +229,10 @@ export class ReceiptSale {
       const context = { branchId, count: lots.length };
       if (isExpected) {
         Logger.warn('payment not settled yet', error);
-        report(isRepeated ? '[102.009]' : '[102.008]', failureText(error), context);
+        const code = isRepeated ? '[102.009]' : '[102.008]';
+        ErrorReporter.report({ code, error: failureText(error), ...context });
       } else this.alert.raise(isRepeated ? '[102.005]' : '[102.007]', error, context);
-      void this.settlement.settle();
+      this.settlement.settleLater();
     }
   }
 }

@@ -1,5 +1,4 @@
 import { format } from 'date-fns';
-import { increment, type CloudWrite } from '../../../contracts/cloud';
 import {
   toNumber,
   withoutNoise,
@@ -13,7 +12,6 @@ import { isPresent } from '../../core/records';
 import { isNumeric } from '../../core/utils';
 import { MovementReferenceType, MovementSource, MovementType, type MovementInput } from '../movements';
 import type { HistoryInput } from '../products';
-import { counterKey, WATCH_LIST } from './receipt-records';
 
 /** Goods that a sale holds back, with the history that tells of it. */
 export type SoldLot = StockLot & { itemHistoryId?: string };
@@ -184,14 +182,6 @@ function soldDocument(line: DocumentSummary): CustomerHistoryItem[] {
     },
   ];
 }
-
-/** Counts the receipt where all tills of the branch see it. It travels with the sale, so that each counts once. */
-export const countingWrite = (receipt: Parameters<typeof counterKey>[0]): CloudWrite => ({
-  collection: WATCH_LIST,
-  key: counterKey(receipt),
-  kind: 'merge',
-  fields: { size: increment(1) },
-});
 
 /** The products whose stock a payment changes, each once, with what is left of it. */
 export function stockLeft(lots: readonly SoldLot[]) {

@@ -5,7 +5,7 @@ import { openTestShop, type TestShop } from '../../testing';
 import { SuddenTill } from '../../testing/sudden-till';
 import { InventoryMovementService } from '../movements';
 import { ReceiptServices, Settlement } from '.';
-import { paid, payFor, sell, stocked, stockInCloud, stockOf, type Product, type Till } from './testing/counter';
+import { paid, payFor, sell, stocked, stockInCloud, stockOf, type Product, type Till } from '../../testing/counter';
 
 let shop: TestShop;
 const tills: SuddenTill[] = [];
@@ -157,7 +157,8 @@ describe('a host that ends without warning', () => {
     await till.restart();
 
     const isThere = writes > 0;
-    expect(await till.get(ReceiptServices).dropSoldReceipts(receipt.storeId)).toBeLessThanOrEqual(Number(isThere));
+    // Sold, and still among the open ones: nobody may be asked to pay it again.
+    expect(await till.get(ReceiptServices).dropSoldReceipts(receipt.storeId)).toBe(Number(writes === 1));
     expect((await till.db.get('receipts')).rows).toHaveLength(Number(isThere));
     expect(await stockOf(till, item)).toBe(isThere ? 2 : 5);
     if (!isThere) {

@@ -5,7 +5,7 @@ import { CloudDatabase, CloudLink } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { AppServices } from '../../platform/host';
-import { INVENTORY_STOCKS, LAST, withFreshToken } from '../shared';
+import { INVENTORY_STOCKS, LAST, statusOf, withFreshToken } from '../shared';
 import { isLeakedPendingLot, StockInventoryServices, type Lot } from '../stock';
 import { LotCopies } from './lot-copies';
 import { ReceiptCopies } from './receipt-copies';
@@ -46,11 +46,13 @@ export class Settlement {
   settle(): Promise<void> {
     this.isAsked = true;
     this.endPause?.();
-    return (this.running ??= this.run().finally(() => {
-      this.running = undefined;
-      // Asked for at the last moment.
-      if (this.isAsked) void this.settle();
-    }));
+    return this.start(0);
+  }
+
+  /** The same after a while, for a payment that the server did not answer: it needs no further questions now. */
+  settleLater(): void {
+    this.isAsked = true;
+    void this.start(FIRST_PAUSE);
   }
 
   /** Has the server settle what a receipt still holds back, whichever till sold it, and reads its lots anew. */
@@ -89,17 +91,31 @@ export class Settlement {
     void this.receipts.refresh();
   }
 
-  private async run(): Promise<void> {
-    for (let pause = FIRST_PAUSE; this.isAsked; pause = Math.min(pause * 2, LONGEST_PAUSE)) {
+  private start(pause: number): Promise<void> {
+    return (this.running ??= this.run(pause).finally(() => {
+      this.running = undefined;
+      // Asked for at the last moment.
+      if (this.isAsked) void this.settle();
+    }));
+  }
+
+  private async run(pause: number): Promise<void> {
+    while (this.isAsked) {
+      if (pause) await this.rest(pause);
       this.isAsked = false;
+      // A window without the account's database, or nobody signed in.
+      if (!this.db.instance) return;
       try {
         await this.send(await this.lots.read({ startkey: PENDING, endkey: PENDING + LAST }));
         await this.receipts.refresh();
+        pause = 0;
       } catch (error) {
+        // Signed out meanwhile: these are no longer our goods.
+        if (statusOf(error) === 410) return;
         Logger.warn('sold goods not settled yet', error);
         // Without a network nobody need try: the next connection begins anew.
-        if (this.app.appStage.stage === 'offline' || !this.db.instance) return;
-        await this.rest(pause);
+        if (this.app.appStage.stage === 'offline') return;
+        pause = Math.min(Math.max(pause * 2, FIRST_PAUSE), LONGEST_PAUSE);
         this.isAsked = true;
       }
     }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { openTestShop } from '../../testing';
 import { InventoryMovementService } from '../movements';
-import { BOX, lotOf, paid, sell, stocked } from '../sale/testing/counter';
+import { BOX, lotOf, paid, sell, stocked } from '../../testing/counter';
 import {
   InventoryBalanceSnapshotService,
   InventoryStatementService,

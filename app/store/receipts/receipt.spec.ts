@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { AppServices } from '../../platform/host';
 import { ReceiptServices } from '../../services/sale';
-import { branch, paid, sell, stocked } from '../../services/sale/testing/counter';
+import { branch, paid, sell, stocked } from '../../testing/counter';
 import { openTestStore, type TestStore } from '../../testing/test-store';
 import { ReceiptActions, selectNumTodayReceipts, selectReceipts } from '.';
 

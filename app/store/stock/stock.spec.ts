@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AppServices } from '../../platform/host';
 import { HeldStock } from '../../services/sale';
-import { branch, BOX, paid, sell, stocked, stockOf } from '../../services/sale/testing/counter';
+import { branch, BOX, paid, sell, stocked, stockOf } from '../../testing/counter';
 import type { TestTill } from '../../testing';
 import { openTestStore, type TestStore } from '../../testing/test-store';
 import { InventoryActions } from '../inventory';

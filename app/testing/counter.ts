@@ -1,10 +1,10 @@
-import { MAIN_BRANCH, type ItemRecord, type StockLot, type UnitRecord } from '../../../../contracts/rules';
-import { PosItem, Receipt } from '../../../core/documents';
-import { fillModel } from '../../../core/records';
-import type { TestTill } from '../../../testing';
+import { MAIN_BRANCH, type ItemRecord, type StockLot, type UnitRecord } from '../../contracts/rules';
+import { PosItem, Receipt } from '../core/documents';
+import { fillModel } from '../core/records';
+import type { TestTill } from './test-shop';
 
-import { StockInventoryServices } from '../../stock';
-import { ReceiptServices } from '..';
+import { StockInventoryServices } from '../services/stock';
+import { ReceiptServices } from '../services/sale';
 
 export const BOX: UnitRecord = { _id: 'item_units:box', name: 'กล่อง', contains: 10, costPerUnit: 70 };
 

@@ -1,0 +1,116 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { firstValueFrom } from 'rxjs';
+import { MAIN_BRANCH, type StockLot } from '../../../contracts/rules';
+import { paid, sell, stocked, stockInCloud, stockOf, type Product } from '../../testing/counter';
+import { openTestShop, type TestShop, type TestTill } from '../../testing';
+import { ReceiptServices, Settlement } from '.';
+
+let shop: TestShop;
+let other: TestTill;
+let receipts: ReceiptServices;
+beforeAll(async () => {
+  for (const kind of ['warn', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => undefined);
+  shop = await openTestShop();
+  other = await shop.openTill();
+  receipts = shop.get(ReceiptServices);
+});
+afterAll(async () => {
+  await shop.close();
+  vi.restoreAllMocks();
+});
+
+const somchai = { _id: 'customers:1', name: 'สมชาย' };
+const sold = async (item: Product, quantity: number) =>
+  firstValueFrom(receipts.getReceiptByOnline(await sell(shop, paid([[item, quantity]], somchai))));
+const returnedLots = async (item: Product) =>
+  (await shop.db.get<StockLot & { _id: string }>('inventory_stocks')).rows
+    .flatMap(({ doc }) => (doc?.itemId === item._id && doc.refId ? doc : []))
+    .sort((a, b) => a.orderIndex! - b.orderIndex!);
+const historiesOf = async (item: Product, kind: string) => {
+  const { data } = await shop.dbCloud.getDataListOnCloud('item_histories', [
+    ['itemId', '==', item._id],
+    ['historyType', '==', `stock:${kind}`],
+  ]);
+  return data.map(({ quantity, sumInStock }) => [quantity, sumInStock]);
+};
+
+it('brings each part back as a lot of its own, with what the lot it came from told', async () => {
+  const item = await stocked(shop, [2, 4]);
+  const receipt = await sold(item, 5);
+  await receipts.cancel(receipt, 'canceled_and_return');
+  const goods = { costPerUnit: 70, branch: { branchId: MAIN_BRANCH }, receipt: { _id: receipt._id } };
+  expect(await returnedLots(item)).toMatchObject([
+    { ...goods, quantity: 2, orderIndex: 0 },
+    { ...goods, quantity: 3, orderIndex: 1 },
+  ]);
+  expect(await historiesOf(item, 'receipt_canceled_and_return')).toEqual([
+    [2, 3],
+    [3, 6],
+  ]);
+  const history = await shop.dbCloud.getDataListOnCloud('customer_histories', [['receipt._id', '==', receipt._id]]);
+  expect(history.data).toMatchObject([{ customerId: somchai._id, receiptCanceledAt: expect.any(String) }]);
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([6, 6]);
+});
+
+it('changes no stock when the goods stay away, neither way', async () => {
+  const item = await stocked(shop, [5]);
+  const receipt = await sold(item, 2);
+  await receipts.cancel(receipt, 'canceled_and_no_return');
+  await receipts.restore(receipt);
+  await expect(receipts.restore(receipt)).rejects.toMatchObject({ type: 'already_updated' });
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([3, 3]);
+  expect(await historiesOf(item, 'receipt_canceled_and_no_return')).toEqual([['', 3]]);
+});
+
+it.each([
+  ['sold in part', 1, 'not_found_quantity'],
+  ['gone', 0, 'not_found_stock'],
+])('does not restore a receipt whose goods are %s, unless forced', async (_, quantity, type) => {
+  const item = await stocked(shop, [5]);
+  const receipt = await sold(item, 2);
+  await receipts.cancel(receipt, 'canceled_and_return');
+  const [lot] = await returnedLots(item);
+  await shop.db.update(lot!._id, lot!._rev, { ...lot, quantity });
+  await expect(receipts.restore(receipt)).rejects.toMatchObject({ type, data: { unitName: 'กล่อง' } });
+  expect(await stockOf(shop, item)).toBe(3 + quantity);
+  if (quantity) return;
+  await receipts.restore(receipt, true);
+  expect(await stockOf(shop, item)).toBe(3);
+  expect(await shop.db.one(receipt._id)).toMatchObject({ status: 'paid' });
+});
+
+it('settles what an offline sale still holds back before its goods come back', async () => {
+  const item = await stocked(shop, [5]);
+  const id = await sell(shop, paid([[item, 3]]), 'offline');
+  await receipts.cancel(await firstValueFrom(receipts.getReceipt(id)), 'canceled_and_return');
+  await shop.get(Settlement).settle();
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([5, 5]);
+});
+
+it('returns goods once when two tills cancel at the same time, and the till that sold hears of it', async () => {
+  const item = await stocked(shop, [5]);
+  const receipt = await sold(item, 3);
+  await other.dbCloud.sync('items', []);
+  await other.dbCloud.sync('inventory_stocks', []);
+  const cancel = (till: TestTill) =>
+    till
+      .get(ReceiptServices)
+      .cancel(receipt, 'canceled_and_return')
+      .catch(() => undefined);
+  await Promise.all([cancel(other), cancel(shop)]);
+  await vi.waitFor(async () => expect(await stockInCloud(shop, item)).toBe(5));
+
+  const second = await sold(item, 1);
+  await other.get(ReceiptServices).cancel(second, 'canceled_and_no_return');
+  await shop.get(Settlement).settle();
+  expect(await shop.db.one(second._id)).toMatchObject({ status: 'canceled_and_no_return' });
+});
+
+it('says so when goods were sold beyond the stock, or the cloud can’t be asked', async () => {
+  const item = await stocked(shop, [1]);
+  const receipt = await sold(item, 3);
+  await expect(receipts.cancel(receipt, 'canceled_and_return')).rejects.toMatchObject({ type: 'negative_stock' });
+  expect(await stockOf(shop, item)).toBe(-2);
+  shop.network.cut();
+  await expect(receipts.cancel(receipt, 'canceled_and_return')).rejects.toBeNull();
+});
