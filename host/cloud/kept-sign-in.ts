@@ -39,8 +39,9 @@ export class KeptSignIn {
       const cipher = createDecipheriv(CIPHER, this.key(), nonce!).setAuthTag(tag!);
       return JSON.parse(Buffer.concat([cipher.update(text!), cipher.final()]).toString()) as SignIn;
     } catch (error) {
-      // Without its key, or damaged, it is no sign-in: somebody types the password again.
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') this.forget();
+      // Without its key, or damaged, it is no sign-in: somebody types the password again. A file that can't be read
+      // just now, because another program holds it, is left for the next start.
+      if (!(error as NodeJS.ErrnoException).syscall) this.forget();
       return undefined;
     }
   }

@@ -1,5 +1,5 @@
 import { createServer } from 'node:http';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { afterEach, expect, it, vi } from 'vitest';
@@ -91,8 +91,16 @@ it('goes on selling when the server ends the session, and asks for the password 
   expect(await restart().call('session')).toEqual({ user: null, online: true });
 });
 
-it('signs in anew when the kept sign-in has lost its key', async () => {
+it('signs in anew when the kept sign-in has lost its key, but not for good when the key can’t be read just now', async () => {
   shop = await openTestShop({ guest: true });
-  rmSync(path.join(shop.appPath, 'key'), { recursive: true });
+  const key = path.join(shop.appPath, 'key');
+  const file = path.join(key, 'sign-in-key');
+  renameSync(file, `${file}.held`);
+  mkdirSync(file);
+  expect(await restart().call('session')).toMatchObject({ user: null });
+  rmSync(file, { recursive: true });
+  renameSync(`${file}.held`, file);
+  expect(await restart().call('session')).toMatchObject({ user: { uid: shop.account } });
+  rmSync(key, { recursive: true });
   expect(await restart().call('session')).toMatchObject({ user: null });
 });
