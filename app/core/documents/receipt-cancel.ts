@@ -61,7 +61,6 @@ export async function cancelReceipt<Movement>(
         places.set(goods, place + 1);
         const back = returnedLot(receipt, undo, goods, place, { ...lot, itemId: line._id }, unit, returned++);
         undo.docs.push(back);
-        // Two tills that cancel at the same moment make the same lots: the goods come back once.
         undo.writes.push({
           collection: 'inventory_stocks',
           key: back._id.slice('inventory_stocks:'.length),
@@ -83,7 +82,7 @@ export async function cancelReceipt<Movement>(
 
 function returnedLot(
   { _id, documentNo }: Receipt,
-  { now, stored, branchId }: ReceiptUndo<unknown>,
+  { now, version, branchId }: ReceiptUndo<unknown>,
   goods: string,
   place: number,
   lot: LineLot,
@@ -92,8 +91,7 @@ function returnedLot(
 ): StockLot & { _id: string } {
   const price = [lot.defaultPricePerUnit, lot.pricePerUnit].find(isPresent);
   return {
-    // The time is that of the receipt which was cancelled, the same on every till.
-    _id: `inventory_stocks:${goods}:${stored.$updatedAt ?? now}:${place}`,
+    _id: `inventory_stocks:${goods}:${version}:${place}`,
     refId: lot._id,
     type: 'inventory_stock',
     itemId: lot.itemId,

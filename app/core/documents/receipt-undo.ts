@@ -53,7 +53,7 @@ interface HistoryEntry {
 }
 
 export interface ReceiptHistories {
-  addItemHistory(entry: HistoryEntry): object & { key: string };
+  addItemHistory(entry: HistoryEntry & { key: string; itemHistoryId: string }): object;
 }
 
 export interface ReceiptMovements<Movement = never> {
@@ -64,13 +64,17 @@ export interface ReceiptMovements<Movement = never> {
 
 export type ReceiptDatabase = Pick<LocalDatabaseApi, 'one' | 'commit'>;
 
-/** Everything that a cancelled or restored receipt changes. It is written together or not at all. */
+/**
+ * Everything that a cancelled or restored receipt changes. It is written together or not at all, and under ids that
+ * any other till would choose too: when two undo the same receipt at the same moment, it happens once.
+ */
 export class ReceiptUndo<Movement> {
   readonly now = new Date().toISOString();
   readonly docs: NewDocument[] = [];
   readonly writes: CloudWrite[] = [];
   private readonly moved: Movement[] = [];
   private readonly sums = new Map<string, number | null>();
+  private told = 0;
 
   constructor(
     private readonly receipt: Receipt,
@@ -81,6 +85,11 @@ export class ReceiptUndo<Movement> {
     private readonly stock: ReceiptStock,
     private readonly items: ReceiptHistories,
   ) {}
+
+  /** Which state of the receipt is undone: the same on every till. */
+  get version(): string {
+    return this.stored.$updatedAt ?? this.now;
+  }
 
   get branchId(): string {
     return this.stored.branch?._id || 'contacts:profile';
@@ -119,8 +128,9 @@ export class ReceiptUndo<Movement> {
 
   /** Tells the product's history and, when goods moved, the stock card. */
   tell(entry: HistoryEntry): void {
-    const history = this.items.addItemHistory(entry);
-    this.writes.push({ collection: 'item_histories', key: history.key, kind: 'set', fields: { ...history } });
+    const key = `${entry.item._id}:${this.branchId}:${this.version}:${this.told++}`;
+    const fields = { ...this.items.addItemHistory({ ...entry, key, itemHistoryId: `item_histories:${key}` }) };
+    this.writes.push({ collection: 'item_histories', key, kind: 'create', fields });
     const { quantity } = entry.props;
     if (quantity === '') return;
     const { user, _id, documentNo } = this.receipt;
@@ -160,8 +170,16 @@ export class ReceiptUndo<Movement> {
         kind: 'merge',
         fields: { receiptCanceledAt: canceledAt },
       });
-    await database.commit(this.docs, [...this.writes, ...this.movements.entries(this.moved)], { sync: false });
+    await database.commit(this.docs, [...this.writes, ...this.card()], { sync: false });
     return changed;
+  }
+
+  private card(): CloudWrite[] {
+    return this.movements.entries(this.moved).map((write, place) => {
+      const key = `${keyOf(this.receipt._id)}:${this.version}:${place}`;
+      const fields = { ...write.fields, _id: `${write.collection}:${key}` };
+      return { ...write, key, kind: 'create', fields };
+    });
   }
 }
 

@@ -99,6 +99,8 @@ it('returns goods once when two tills cancel at the same time, and the till that
       .catch(() => undefined);
   await Promise.all([cancel(other), cancel(shop)]);
   await vi.waitFor(async () => expect(await stockInCloud(shop, item)).toBe(5));
+  const { data } = await shop.dbCloud.getDataListOnCloud('inventory_movements', [['itemId', '==', item._id]]);
+  expect(data.map(({ quantity }) => quantity).sort()).toEqual([-3, 3]);
 
   const second = await sold(item, 1);
   await other.get(ReceiptServices).cancel(second, 'canceled_and_no_return');
