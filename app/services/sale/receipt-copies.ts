@@ -36,7 +36,7 @@ export class ReceiptCopies {
     const since = local ?? addDays(startOfToday(), DAYS).toISOString();
     let last: CloudSnapshot | undefined;
     do {
-      const { docs } = await this.dbCloud.getDataListOnCloud(RECEIPTS, [['$syncedAt', '>=', since]], selection => {
+      const { docs } = await this.dbCloud.getDataListOnCloud(RECEIPTS, [['$syncedAt', '>', since]], selection => {
         const page = selection.orderBy('$syncedAt').limit(PAGE);
         return last ? page.startAfter(last) : page;
       });

@@ -1,11 +1,22 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { firstValueFrom } from 'rxjs';
 import { MAIN_BRANCH, type StockLot, type StoredReceipt } from '../../../contracts/rules';
+import { BillingNote } from '../../core/documents';
 import { openTestShop, type TestShop } from '../../testing';
 import { SuddenTill } from '../../testing/sudden-till';
 import { InventoryMovementService } from '../movements';
 import { ReceiptServices, Settlement } from '.';
-import { paid, payFor, sell, stocked, stockInCloud, stockOf, type Product, type Till } from '../../testing/counter';
+import {
+  BOX,
+  paid,
+  payFor,
+  sell,
+  stocked,
+  stockInCloud,
+  stockOf,
+  type Product,
+  type Till,
+} from '../../testing/counter';
 
 let shop: TestShop;
 const tills: SuddenTill[] = [];
@@ -212,4 +223,23 @@ it('keeps the stock of a demo account on its own computer', async () => {
   expect(await answered).toBe(false);
   expect(await stockOf(demo, item)).toBe(2);
   await demo.close();
+});
+
+it('makes a receipt of a billing note, which takes no stock', async () => {
+  const receipts = shop.get(ReceiptServices);
+  const item = await stocked(shop, [5]);
+  const note = Object.assign(new BillingNote(), { documentNo: 'B1', refNo: 'R1', itemType: 'item' });
+  note.setTo({ _id: 'customers:1', name: 'สมชาย' });
+  note.setBranch({ _id: MAIN_BRANCH });
+  note.setBillPrices([{ slug: 'vat7', value: 7, priceType: 1, enabled: true, isInclude: true }]);
+  const line = { ...item, vatType: 'vat7', pricePerUnit: 107, quantity: 2, unit: BOX };
+  note.items = [line, { ...line, childItem: true }];
+  const receipt = receipts.createReceiptInstance(note, 'item', { _id: 'contacts:owner', name: 'สมศรี' });
+  expect(receipt).toMatchObject({ refNo: 'B1', refNo2: 'R1', grandTotal: 428, vat: expect.closeTo(28), numItems: 2 });
+
+  receipt.pay(428, { cash: 428 });
+  expect(await receipts.sync(receipt, 'online', false)).toMatchObject({ isStored: true });
+  expect(await stockOf(shop, item)).toBe(5);
+  expect(await movementsOf(item)).toEqual([]);
+  expect((await shop.dbCloud.getDataListOnCloud('customer_histories', [])).size).toBe(0);
 });
