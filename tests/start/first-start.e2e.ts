@@ -129,10 +129,9 @@ it('gives the keyboard to a dialog and takes it back', async () => {
   await counter.pick('เจ้าของร้าน', 'ร้านยาตัวอย่าง');
   await counter.enterPin('1234', 'ระบุรหัส PIN');
   await counter.reaches('/pos');
-  await page.waitForSelector('#setting-button', { visible: true });
+  await counter.isFree();
   await page.click('#setting-button');
   await page.waitForSelector('sv-guest-modal', { visible: true });
-  await page.waitForFunction(() => document.querySelector('.guest-modal')?.classList.contains('show-modal') !== false);
   await page.keyboard.press('Escape');
   await page.waitForSelector('sv-guest-modal', { hidden: true });
   // F9 belongs to the sidebar again, and F5 reloads nothing.

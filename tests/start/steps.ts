@@ -66,6 +66,11 @@ export class Counter {
     await this.press(branch);
   }
 
+  /** The busy sign is gone and the window takes clicks again. */
+  async isFree(): Promise<void> {
+    await this.page.waitForFunction(() => !document.querySelector('sv-root > .spinner, sv-preloader .cover'));
+  }
+
   async sees(text: string): Promise<void> {
     await this.page.waitForFunction(text => document.body.innerText.includes(text), {}, text);
   }
