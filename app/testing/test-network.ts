@@ -16,6 +16,8 @@ export class TestNetwork {
   losesAnswers = false;
   /** Takes every message and says nothing, as when somebody pulls a plug far away. */
   isSilent = false;
+  /** Answers everything itself, as a guest network does before somebody has signed in to it. */
+  isPortal = false;
   /** Messages delivered so far, repeats not counted. */
   messages = 0;
 
@@ -62,6 +64,10 @@ export class TestNetwork {
 
   private async pass(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (this.isSilent) return;
+    if (this.isPortal) {
+      response.writeHead(request.method === 'GET' ? 200 : 403 + (this.messages++ % 2), { 'content-type': 'text/html' });
+      return void response.end('<h1>Welcome to the guest network</h1>');
+    }
     try {
       const chunks: Buffer[] = [];
       for await (const chunk of request) chunks.push(chunk as Buffer);

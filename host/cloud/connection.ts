@@ -1,4 +1,4 @@
-import { ROUTES } from '../../contracts/cloud-api';
+import { ROUTES, type Health } from '../../contracts/cloud-api';
 import { Pauses } from './pauses';
 import type { ServerClient } from './server-client';
 
@@ -17,10 +17,10 @@ export class Connection {
     private readonly changed: () => void,
   ) {}
 
-  /** What each request tells about the server. One lost answer is looked into before anybody hears of it. */
+  /** What each request tells about the server. News is looked into before anybody hears of it. */
   heard(answered: boolean): void {
-    if (answered) this.set(true);
-    else if (this.reached) void this.check();
+    if (answered !== this.reached) void this.check();
+    else if (answered) this.set(true);
   }
 
   /** Asks now, and goes on asking until the server answers. Resolves with the first outcome. */
@@ -36,13 +36,10 @@ export class Connection {
   }
 
   private async ask(): Promise<void> {
-    const answers = await this.client
-      .send(ROUTES.health, { patience: 3_000 })
-      .then(answer => answer.bytes())
-      .then(
-        () => true,
-        () => false,
-      );
+    const answers = await this.client.json<Partial<Health>>(ROUTES.health, { patience: 3_000 }).then(
+      ({ ok }) => ok === true,
+      () => false,
+    );
     this.set(answers);
     if (answers) this.asking = undefined;
     else void this.askAgain();

@@ -4,7 +4,7 @@ import { fileAddress } from '../../contracts/cloud-api';
 import { readFileAddress, type FileName, type WantedFile } from '../../contracts/gateway';
 import type { AccountStore } from '../database';
 import type { Access } from './access';
-import { CloudError } from './server-client';
+import { CloudError, noAnswer } from './server-client';
 
 /** A picture over a slow line. */
 const PATIENCE = 120_000;
@@ -75,7 +75,10 @@ export async function serveFile(
 async function fetchAttachment(access: Access, store: AccountStore, { _id, name, file }: WantedFile): Promise<boolean> {
   try {
     const found = await get(access, file);
-    return await store.keepFile(_id, name, found.header('content-type') ?? BINARY, await found.bytes());
+    const type = found.header('content-type') ?? BINARY;
+    // The sign-in page of a guest network is no picture.
+    if (type.startsWith('text/html')) throw noAnswer();
+    return await store.keepFile(_id, name, type, await found.bytes());
   } catch (error) {
     if (!(error instanceof CloudError) || error.code !== NO_FILE) throw error;
     await store.markNoFile(_id, name);

@@ -2,7 +2,7 @@ import { isFinalRefusal, type CommitAnswer } from '../../contracts/cloud-api';
 import type { CloudCommit, CloudWrite } from '../../contracts/cloud';
 import type { AccountStore } from '../database';
 import { Rounds } from './rounds';
-import { CloudError, isGatewayFailure } from './server-client';
+import { CloudError } from './server-client';
 
 /** Commits read at a time. */
 const PORTION = 20;
@@ -10,6 +10,8 @@ const PORTION = 20;
 const CALLER_PATIENCE = 2_500;
 /** Failures of the server over one commit, before it is looked whether it is the commit's fault. */
 const SUSPICIOUS = 3;
+/** No answer, or a proxy that had none from the server behind it: the server may have done its work. */
+const UNANSWERED = [0, 502, 503, 504];
 
 export interface Delivery {
   send(commit: CloudCommit): Promise<CommitAnswer>;
@@ -132,7 +134,7 @@ export class OutboxSender {
       (await this.callerOf(commit))?.settle(true);
     } catch (error) {
       if (!(error instanceof CloudError)) throw error;
-      if (error.status && !isGatewayFailure(error.status)) this.unanswered = undefined;
+      if (!UNANSWERED.includes(error.status)) this.unanswered = undefined;
       if (!isFinalRefusal(error.status)) return error;
       await this.refuse(commit, error);
     }

@@ -60,8 +60,6 @@ const whole = <Content>(reading: Promise<Content>) =>
   });
 
 const PATIENCE = 20_000;
-/** A proxy says that the server behind it doesn't answer. */
-export const isGatewayFailure = (status: number) => [502, 503, 504].includes(status);
 
 /** The one way to the product's server. Nothing here ever speaks to another address, so no token gets there. */
 export class ServerClient {
@@ -93,9 +91,16 @@ export class ServerClient {
       this.heard(false);
       throw noAnswer();
     }
-    this.heard(!isGatewayFailure(answer.status));
-    if (answer.status < 400) return answer;
-    const { code, message } = await readFailure(answer);
+    if (answer.status < 300) {
+      this.heard(true);
+      return answer;
+    }
+    const failure = await readFailure(answer);
+    // Proxies and guest networks answer in the server's place, with pages of their own.
+    const isForeign = !failure && request.method !== 'HEAD';
+    this.heard(!isForeign);
+    if (isForeign && answer.status < 500 && answer.status !== TOO_LARGE) throw noAnswer();
+    const { code = 'server/failed', message = `The server answered with ${answer.status}.` } = failure ?? {};
     throw new CloudError(answer.status, code, message);
   }
 
@@ -147,11 +152,12 @@ export class ServerClient {
   }
 }
 
+/** A proxy's own limit holds for good. */
+const TOO_LARGE = 413;
+
 class Silence extends Error {}
 
-async function readFailure(answer: ServerAnswer): Promise<CloudFailure> {
-  const failure = await answer.json<Partial<CloudFailure>>().catch((): Partial<CloudFailure> => ({}));
-  // A proxy answers in the server's place with a page of its own.
-  const { code = 'server/failed', message = `The server answered with ${answer.status}.` } = failure;
-  return { code, message };
+async function readFailure(answer: ServerAnswer): Promise<CloudFailure | undefined> {
+  const failure = await answer.json<Partial<CloudFailure> | null>().catch(() => undefined);
+  return failure?.code && failure.message !== undefined ? (failure as CloudFailure) : undefined;
 }

@@ -49,7 +49,7 @@ it('stays signed in over a restart without a network, shows its token to no othe
   const requests: string[] = [];
   const stranger = createServer((request, response) => {
     requests.push(request.url!);
-    response.end('{}');
+    response.end('{"ok":true}');
   });
   await new Promise<void>(done => stranger.listen(0, '127.0.0.1', done));
   ends.push(() => new Promise(done => stranger.close(done).closeAllConnections()));

@@ -136,6 +136,21 @@ it('lets nobody wait long for a server that has fallen silent', async () => {
   expect(await stored(shop, 'items')).toMatchObject([{ price: 1 }]);
 });
 
+it('takes the pages of a guest network for no answer of the server', async () => {
+  const shop = await open();
+  const hears = (event: 'online' | 'offline') => new Promise<void>(done => shop.get(CloudLink).on(event, () => done()));
+  const offline = hears('offline');
+  shop.network.isPortal = true;
+  for (const key of ['1', '2', '3']) expect(await shop.dbCloud.add('items', key, { price: 1 })).toBe(true);
+  await shop.auth.user!.getIdToken(true).catch(() => undefined);
+  await offline;
+  const online = hears('online');
+  shop.network.isPortal = false;
+  await online;
+  expect(await shop.store.outbox.refused()).toEqual([]);
+  expect(await stored(shop, 'items')).toHaveLength(3);
+});
+
 it('goes on following records over a lost network', async () => {
   const shop = await open();
   const other = await shop.openTill();
