@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import type { CloudServerReady } from '../contracts/cloud-api';
 import { createCloudServer, type CloudServerOptions } from './server';
+import { answerSearches, isSearchThread } from './store/search-threads';
 
 export * from './server';
 
@@ -46,7 +47,7 @@ async function run(): Promise<void> {
     console.error(`${(error as Error).message}\n\n${USAGE}`);
     process.exit(2);
   }
-  const server = await createCloudServer(options).catch((error: Error) => {
+  const server = await createCloudServer({ ...options, program }).catch((error: Error) => {
     console.error(`The cloud server could not start: ${error.message}`);
     process.exit(1);
   });
@@ -59,4 +60,6 @@ async function run(): Promise<void> {
   console.log(`Savanto cloud server: ${server.address}`);
 }
 
-if (process.argv[1] && realpathSync(process.argv[1]) === fileURLToPath(import.meta.url)) await run();
+const program = fileURLToPath(import.meta.url);
+if (isSearchThread) answerSearches();
+else if (process.argv[1] && realpathSync(process.argv[1]) === program) await run();

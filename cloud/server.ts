@@ -33,6 +33,8 @@ export interface CloudServerOptions {
   /** The shop's time zone; Thai time unless set. */
   utcOffsetMinutes?: number;
   now?: () => Date;
+  /** The file of this program, when it runs as built: long searches then go on in threads of their own. */
+  program?: string;
 }
 
 export interface CloudServer {
@@ -47,7 +49,7 @@ const LARGEST_BODY = 128 * 1024 * 1024;
 export async function createCloudServer(options: CloudServerOptions): Promise<CloudServer> {
   const { dataFolder, port = 0, host = '127.0.0.1', mail, utcOffsetMinutes, now = () => new Date() } = options;
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
-  const store = new SqliteStore(path.join(dataFolder, 'accounts'));
+  const store = new SqliteStore(path.join(dataFolder, 'accounts'), options.program);
   const files = new FileStore(path.join(dataFolder, 'files'));
   const tokens = new Tokens(signingKey(path.join(dataFolder, 'signing-key')), now);
   const sendReset =

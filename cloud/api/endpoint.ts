@@ -9,13 +9,15 @@ export function endpoint<Path extends keyof RestApi>(
   app: FastifyInstance,
   path: Path,
   fields: Names<Path>,
-  answer: (body: RestApi[Path]['body'], caller: Caller) => Promise<RestApi[Path]['answer']>,
+  /** A long answer may come as its JSON text. */
+  answer: (body: RestApi[Path]['body'], caller: Caller) => Promise<RestApi[Path]['answer'] | Buffer>,
 ): void {
   const body = { type: 'object', required: Object.keys(fields), properties: fields };
   const options = { schema: { body }, config: { tokens: ['access' as const] } };
-  app.post<{ Body: RestApi[Path]['body'] }>(`${ROUTES.api}${path}`, options, ({ body, caller }) =>
-    answer(body as RestApi[Path]['body'], caller),
-  );
+  app.post<{ Body: RestApi[Path]['body'] }>(`${ROUTES.api}${path}`, options, ({ body, caller }, reply) => {
+    reply.type('application/json');
+    return answer(body as RestApi[Path]['body'], caller);
+  });
 }
 
 export const text = { type: 'string', maxLength: 4000 };

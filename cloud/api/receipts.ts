@@ -1,10 +1,9 @@
 import type { FastifyInstance } from 'fastify';
-import type { Condition } from '../../contracts/cloud';
+import type { CloudQuery, Condition } from '../../contracts/cloud';
 import { shopDayOf } from '../../contracts/rules';
 import type { Documents } from '../documents/documents';
 import { RECEIPTS, type ReceiptKeeper } from '../receipts/receipt-keeper';
 import { Refusal } from '../refusal';
-import { readRecord } from '../store/document-store';
 import { endpoint, orNull, text, texts } from './endpoint';
 
 export function receiptEndpoints(
@@ -30,8 +29,8 @@ export function receiptEndpoints(
         ['paidAt', '<=', dayOf(end).end.toISOString()],
       ];
       if (branch) where.push(['branch._id', '==', branch]);
-      const found = await documents.find(account, { collection: RECEIPTS, where, orderBy: [['paidAt', 'asc']] });
-      return { success: true, data: found.map(receipt => readRecord(receipt)) };
+      const query: CloudQuery = { collection: RECEIPTS, where, orderBy: [['paidAt', 'asc']] };
+      return documents.search(account, query, { start: '{"success":true,"data":', bare: true });
     },
   );
 

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { CloudCommit, CloudCommitAnswer, CloudQuery, CloudWrite, FieldMap } from '../../contracts/cloud';
 import { applyWrite } from '../../contracts/record-changes';
 import { Refusal } from '../refusal';
-import type { DocumentStore, FoundRecord, Records } from '../store/document-store';
+import type { DocumentStore, ListAnswer, Records } from '../store/document-store';
 import { Changes, OWN, readStatus } from './changes';
 
 /**
@@ -67,11 +67,11 @@ export class Documents {
   }
 
   get(account: string, collection: string, key: string): Promise<FieldMap | undefined> {
-    return this.read(account, records => records.get(checked(collection), key));
+    return this.read(account, async records => records.get(checked(collection), key));
   }
 
-  find(account: string, query: CloudQuery): Promise<FoundRecord[]> {
-    return this.read(account, records => records.find({ ...query, collection: checked(query.collection) }));
+  async search(account: string, query: CloudQuery, answer: ListAnswer): Promise<Buffer> {
+    return this.store.search(account, { ...query, collection: checked(query.collection) }, answer);
   }
 
   status(account: string): Promise<Record<string, string>> {
@@ -94,7 +94,7 @@ export class Documents {
 }
 
 function checked(collection: string): string {
-  if (!collection || collection.startsWith(OWN))
-    throw new Refusal(400, 'documents/invalid-collection', `"${collection}" is no collection.`);
+  if (typeof collection !== 'string' || !collection || collection.startsWith(OWN))
+    throw new Refusal(400, 'documents/invalid-collection', `${JSON.stringify(collection)} is no collection.`);
   return collection;
 }

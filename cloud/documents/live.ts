@@ -13,7 +13,6 @@ import type { Caller } from '../accounts/tokens';
 import { Refusal } from '../refusal';
 import { bearer } from '../requests';
 import type { Change, Documents } from './documents';
-import { listText } from './routes';
 
 const HEARTBEAT = 30_000;
 /** Far more than all windows of a till ask for. */
@@ -79,7 +78,7 @@ function serve(client: WebSocket, caller: Caller, accounts: Accounts, documents:
       if (watches.get(id) !== watch || digest === watch.told) continue;
       watch.told = digest;
       if (isRefused) watches.delete(id);
-      await new Promise(taken => client.send(state, taken));
+      await new Promise(taken => client.send(state, { binary: false }, taken));
     }
     isTelling = false;
   };
@@ -132,12 +131,12 @@ async function stateOf(
   request: WatchRequest,
   account: string,
   documents: Documents,
-): Promise<{ state: string; isRefused?: boolean }> {
+): Promise<{ state: string | Buffer; isRefused?: boolean }> {
   const { id } = request;
   try {
     if ('query' in request) {
-      const found = await documents.find(account, request.query);
-      return { state: `{"kind":"list","id":${String(id)},"documents":${listText(found)}}` };
+      const start = `{"kind":"list","id":${String(id)},"documents":`;
+      return { state: await documents.search(account, request.query, { start }) };
     }
     const { collection, key } = request.document;
     const data = await documents.get(account, collection, key);

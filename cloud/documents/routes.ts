@@ -8,7 +8,6 @@ import {
   type QueryRequest,
   type StatusAnswer,
 } from '../../contracts/cloud-api';
-import type { FoundRecord } from '../store/document-store';
 import type { Documents } from './documents';
 
 const text = { type: 'string', minLength: 1, maxLength: 4000 };
@@ -34,19 +33,8 @@ const commitBody = {
   },
 };
 
-const list = (minItems: number) => ({ type: 'array', items: { type: 'array', minItems } });
-
-const queryBody = {
-  type: 'object',
-  required: ['collection'],
-  properties: {
-    collection: text,
-    where: list(3),
-    orderBy: list(2),
-    startAfter: { type: 'object' },
-    limit: { type: 'integer', minimum: 0 },
-  },
-};
+/** The rest is looked at where the search is made, for live queries too. */
+const queryBody = { type: 'object', required: ['collection'] };
 
 export function documentRoutes(app: FastifyInstance, documents: Documents): void {
   app.post<{ Body: CommitRequest }>(
@@ -63,15 +51,10 @@ export function documentRoutes(app: FastifyInstance, documents: Documents): void
     },
   );
   app.post<{ Body: QueryRequest }>(ROUTES.query, { schema: { body: queryBody } }, async ({ body, caller }, reply) => {
-    const found = await documents.find(caller.account, body);
-    return reply.type('application/json').send(`{"documents":${listText(found)}}`);
+    const answer = await documents.search(caller.account, body, { start: '{"documents":' });
+    return reply.type('application/json').send(answer);
   });
   app.get(ROUTES.status, async ({ caller }): Promise<StatusAnswer> => {
     return { status: await documents.status(caller.account) };
   });
-}
-
-/** The records as `CloudDocument`s, already written as JSON. */
-export function listText(found: FoundRecord[]): string {
-  return `[${found.map(({ key, json }) => `{"key":${JSON.stringify(key)},"data":${json}}`).join(',')}]`;
 }

@@ -10,6 +10,11 @@ export interface DocumentStore {
    * fails, nothing of it is. Wait for nothing but the records inside it: the account stands still meanwhile.
    */
   transaction<Result>(account: string, work: (records: Records) => Promise<Result>): Promise<Result>;
+  /**
+   * Finds records for a client. It sees every write that was answered before, and however long it takes, others go on
+   * meanwhile.
+   */
+  search(account: string, query: CloudQuery, answer: ListAnswer): Promise<Buffer>;
   close(): Promise<void>;
 }
 
@@ -20,7 +25,15 @@ export interface Records {
   find(query: CloudQuery): Promise<FoundRecord[]>;
 }
 
-/** A record as it was stored. Long lists go out as they stand, without being read and written again. */
+/** The JSON text of an object that ends with the found list. Long lists are written once and go out as they are. */
+export interface ListAnswer {
+  /** The object's text up to the list. */
+  start: string;
+  /** The list holds the records alone, not `CloudDocument`s. */
+  bare?: boolean;
+}
+
+/** A record as it was stored. */
 export interface FoundRecord {
   key: string;
   json: string;

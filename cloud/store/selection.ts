@@ -1,23 +1,11 @@
-import type { CloudDate, CloudQuery, Condition } from '../../contracts/cloud';
+import type { CloudQuery, Condition } from '../../contracts/cloud';
 import { Refusal } from '../refusal';
-
-/** Fields that long collections are searched by. An entry with two fields serves the second one within the first. */
-export const INDEXES = [
-  ['$syncedAt'],
-  ['itemId', 'createdAt'],
-  ['itemId', 'occurredAt'],
-  ['customerId'],
-  ['createdAt'],
-  ['paidAt'],
-  ['receipt._id'],
-];
+import { columnOf, comparable, pathOf, type SqlValue } from './columns';
 
 export interface Selection {
   sql: string;
   values: SqlValue[];
 }
-
-type SqlValue = string | number | null;
 
 /** The record after which the next page begins: its key and its value in each ordering. */
 export interface PageStart {
@@ -25,27 +13,26 @@ export interface PageStart {
   values: SqlValue[];
 }
 
-const indexed = new Set(INDEXES.flat());
+/** Conditions and orderings of one query. */
+const MOST_TERMS = 50;
 
 /** What a field holds, for reading, comparing and ordering. Outside text never becomes part of the statement. */
 function fieldValue(field: string, values: SqlValue[]): string {
-  if (indexed.has(field)) return `json_extract(data, '${path(field)}')`;
+  const column = columnOf(field);
+  if (column) return column;
   values.push(path(field));
   return 'json_extract(data, ?)';
 }
 
 function path(field: string): string {
-  if (!field || field.includes('"')) throw invalid(`"${field}" is no field name`);
-  return `$.${field
-    .split('.')
-    .map(name => `"${name}"`)
-    .join('.')}`;
+  if (typeof field !== 'string' || !field || /["\\\0]/.test(field))
+    throw invalid(`${JSON.stringify(field)} is no field name`);
+  return pathOf(field);
 }
 
-/** The index definitions use the very words of the statements: only then do they serve them. */
-export const indexFields = (fields: string[]): string => fields.map(field => fieldValue(field, [])).join(', ');
-
-export function select({ collection, where = [], orderBy = [], startAfter, limit }: CloudQuery, start?: PageStart) {
+/** Reads the given columns of the records that the query asks for. */
+export function select(columns: string, query: CloudQuery, start?: PageStart): Selection {
+  const { collection, where = [], orderBy = [], startAfter, limit } = checked(query);
   const values: SqlValue[] = [collection];
   const tests = where.map(condition => `(${test(condition, values)})`);
 
@@ -62,22 +49,46 @@ export function select({ collection, where = [], orderBy = [], startAfter, limit
   );
   // Without an ordering, the key's own index must not win over the one that finds the few records wanted.
   order.push(!orderBy.length ? '+key' : falls(orderBy.at(-1)?.[1]) ? 'key DESC' : 'key');
-  let sql = `SELECT key, data AS json FROM documents WHERE ${['collection = ?', ...tests].join(' AND ')}`;
+  let sql = `SELECT ${columns} FROM documents WHERE ${['collection = ?', ...tests].join(' AND ')}`;
   sql += ` ORDER BY ${order.join(', ')}`;
   if (limit !== undefined) {
     sql += ' LIMIT ?';
     values.push(limit);
   }
-  return { sql, values } satisfies Selection;
+  return { sql, values };
 }
 
-/** Reads what `PageStart` needs from the record with this key. */
-export function selectStart({ collection, orderBy = [] }: CloudQuery, key: string): Selection {
+/** Reads what `PageStart` needs from the record that the query starts after, if it names one. */
+export function selectStart(query: CloudQuery): Selection | undefined {
+  const { collection, orderBy = [], startAfter } = checked(query);
+  if (!startAfter || 'value' in startAfter) return undefined;
   const values: SqlValue[] = [];
   const columns = orderBy.map(([field]) => fieldValue(field, values));
-  values.push(collection, key);
+  values.push(collection, startAfter.key);
   return { sql: `SELECT ${['key', ...columns].join(', ')} FROM documents WHERE collection = ? AND key = ?`, values };
 }
+
+/** Clients ask over HTTP and over live connections; for both, what is no query is refused here. */
+function checked(query: CloudQuery): CloudQuery {
+  const { where = [], orderBy = [], startAfter, limit } = query;
+  if (!areTerms(where, 3) || !areTerms(orderBy, 2)) throw invalid('Conditions and orderings are short lists of lists');
+  if (limit !== undefined && !(Number.isSafeInteger(limit) && limit >= 0)) throw invalid('The limit is no number');
+  const isStart = startAfter && ('value' in Object(startAfter) || typeof Object(startAfter).key === 'string');
+  if (startAfter !== undefined && !isStart) throw invalid('A query starts after a value or a key');
+  return query;
+}
+
+const areTerms = (terms: unknown, size: number): boolean =>
+  Array.isArray(terms) && terms.length <= MOST_TERMS && terms.every(term => Array.isArray(term) && term.length >= size);
+
+const SIGNS = new Map<unknown, string>([
+  ['==', '='],
+  ['!=', 'IS NOT'],
+  ['<', '<'],
+  ['<=', '<='],
+  ['>', '>'],
+  ['>=', '>='],
+]);
 
 function test([field, operator, wanted]: Condition, values: SqlValue[]): string {
   if (operator === 'in') {
@@ -90,31 +101,20 @@ function test([field, operator, wanted]: Condition, values: SqlValue[]): string 
     const exact = wanted.map(value => `(${test([field, '==', value], values)})`).join(' OR ');
     return [...list, `(${exact})`].join(' AND ');
   }
+  const sign = SIGNS.get(operator);
+  if (!sign) throw invalid(`${JSON.stringify(operator)} is no comparison`);
   const { value, types } = comparable(wanted);
-  const stored = fieldValue(field, values);
   if (value === null) {
-    if (operator === '==') return `${stored} IS NULL`;
-    if (operator === '!=') return `${stored} IS NOT NULL`;
+    if (operator === '==') return `${fieldValue(field, values)} IS NULL`;
+    if (operator === '!=') return `${fieldValue(field, values)} IS NOT NULL`;
     return 'FALSE';
   }
-  const sign = { '==': '=', '!=': 'IS NOT', '<': '<', '<=': '<=', '>': '>', '>=': '>=' }[operator];
-  if (!sign) throw invalid(`"${String(operator)}" is no comparison`);
+  const stored = fieldValue(field, values);
   values.push(value, path(field));
   // Texts are compared with texts, date-times with date-times and numbers with numbers only.
   return operator === '!='
     ? `${stored} ${sign} ? OR json_type(data, ?) NOT IN (${types})`
     : `${stored} ${sign} ? AND json_type(data, ?) IN (${types})`;
-}
-
-function comparable(value: unknown): { value: SqlValue; types: string } {
-  if (value === null || value === undefined) return { value: null, types: `'null'` };
-  if (typeof value === 'string') return { value, types: `'text'` };
-  if (typeof value === 'number') return { value, types: `'integer', 'real'` };
-  if (typeof value === 'boolean') return { value: Number(value), types: value ? `'true'` : `'false'` };
-  // A date-time is stored in one form, whose texts sort as the times do.
-  const { $date: date } = value as Partial<CloudDate>;
-  if (typeof date === 'string') return { value: JSON.stringify({ $date: date }), types: `'object'` };
-  return { value: JSON.stringify(value), types: `'object', 'array'` };
 }
 
 const falls = (direction: unknown): boolean => direction === 'desc';

@@ -1,0 +1,122 @@
+import Database from 'better-sqlite3';
+import type { CloudQuery, FieldMap } from '../../contracts/cloud';
+import { Refusal } from '../refusal';
+import { PUT, columnValues, prepareTable } from './columns';
+import type { FoundRecord, ListAnswer, Records } from './document-store';
+import { select, selectStart, type PageStart } from './selection';
+
+/** Listed records, as bytes: long lists are costly to join as texts and to encode. */
+const DOCUMENT = `CAST('{"key":' || json_quote(key) || ',"data":' || data || '}' AS BLOB)`;
+const BARE_RECORD = 'CAST(data AS BLOB)';
+
+export class AccountFile implements Records {
+  private readonly db: Database.Database;
+  private readonly statements = new Map<string, Database.Statement<unknown[], unknown>>();
+  private waiting = 0;
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(name: string) {
+    this.db = new Database(name);
+    this.db.pragma('journal_mode = WAL');
+    // An answered write is on disk, whatever happens to the machine.
+    this.db.pragma('synchronous = FULL');
+    // Kilobytes. Many files are open at a time, and the system keeps their pages at hand too.
+    this.db.pragma('cache_size = -4000');
+    this.db.transaction(() => prepareTable(this.db))();
+  }
+
+  get idle(): boolean {
+    return this.waiting === 0;
+  }
+
+  transaction<Result>(work: (records: Records) => Promise<Result>): Promise<Result> {
+    this.waiting++;
+    const result = this.last.then(async () => {
+      try {
+        this.db.exec('BEGIN');
+        const answer = await work(this);
+        this.db.exec('COMMIT');
+        return answer;
+      } catch (error) {
+        if (this.db.inTransaction) this.db.exec('ROLLBACK');
+        throw error;
+      } finally {
+        this.waiting--;
+      }
+    });
+    this.last = result.catch(() => undefined);
+    return result;
+  }
+
+  async close(): Promise<void> {
+    await this.last;
+    this.db.close();
+  }
+
+  async get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined> {
+    const found = this.prepare('SELECT data FROM documents WHERE collection = ? AND key = ?').get(collection, key);
+    return found ? (JSON.parse((found as { data: string }).data) as Data) : undefined;
+  }
+
+  async put(collection: string, key: string, data: object): Promise<void> {
+    if (isDeeper(data, DEEPEST))
+      throw new Refusal(400, 'documents/invalid-record', `The record ${collection}/${key} is nested too deeply.`);
+    this.prepare(PUT).run(collection, key, JSON.stringify(data), ...columnValues(data));
+  }
+
+  async remove(collection: string, key: string): Promise<void> {
+    this.prepare('DELETE FROM documents WHERE collection = ? AND key = ?').run(collection, key);
+  }
+
+  async find(query: CloudQuery): Promise<FoundRecord[]> {
+    const { sql, values } = select('key, data AS json', query, this.start(query));
+    return this.prepare(sql).all(...values) as FoundRecord[];
+  }
+
+  list(query: CloudQuery, { start, bare }: ListAnswer): Uint8Array<ArrayBuffer> {
+    const { sql, values } = select(bare ? BARE_RECORD : DOCUMENT, query, this.start(query));
+    const records = this.prepare(sql)
+      .pluck()
+      .all(...values) as Uint8Array[];
+    const parts = [Buffer.from(`${start}[`), ...records.flatMap((record, index) => (index ? [COMMA, record] : record))];
+    parts.push(Buffer.from(']}'));
+    const text = new Uint8Array(parts.reduce((size, part) => size + part.length, 0));
+    let end = 0;
+    for (const part of parts) {
+      text.set(part, end);
+      end += part.length;
+    }
+    return text;
+  }
+
+  /** The record to start after, when the query names one. */
+  private start(query: CloudQuery): PageStart | undefined {
+    const statement = selectStart(query);
+    if (!statement) return undefined;
+    const found = this.prepare(statement.sql)
+      .raw()
+      .get(...statement.values) as [string, ...PageStart['values']] | undefined;
+    if (!found) throw new Refusal(400, 'documents/invalid-query', 'The document to start after does not exist.');
+    return { key: found[0], values: found.slice(1) };
+  }
+
+  private prepare(sql: string): Database.Statement<unknown[], unknown> {
+    const known = this.statements.get(sql);
+    if (known) return known;
+    // Few different questions are asked; a client that asks ever new ones must not fill the memory.
+    if (this.statements.size > 500) this.statements.clear();
+    const statement = this.db.prepare<unknown[], unknown>(sql);
+    this.statements.set(sql, statement);
+    return statement;
+  }
+}
+
+/** SQLite reads 1,000 levels of JSON. A single record beyond that would make every search of its collection fail. */
+const DEEPEST = 500;
+
+function isDeeper(value: unknown, levels: number): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some(inner => isDeeper(inner, levels - 1));
+}
+
+const COMMA = Buffer.from(',');
