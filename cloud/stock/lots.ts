@@ -31,9 +31,15 @@ export const isSettled = (lot: StockLot): lot is SettledLot => isPending(lot) &&
 export const branchOf = (lot: StockLot): string | undefined =>
   lot.branch?.branchId || lot.branch?._id || lot.branchId || undefined;
 
-/** The product's lots in the branch, sold out and pending ones included. */
+/** The product's lots in the branch. Left out are deleted ones: every sale of the product has left a settled one. */
 export async function lotsOf(changes: Changes, itemId: string, branchId: string): Promise<Lot[]> {
-  const found = await changes.find<Lot>({ collection: LOTS, where: [['itemId', '==', itemId]] });
+  const found = await changes.find<Lot>({
+    collection: LOTS,
+    where: [
+      ['itemId', '==', itemId],
+      ['_deleted', '==', false],
+    ],
+  });
   return found.map(({ data }) => data).filter(lot => isOfBranch(lot, branchId));
 }
 
