@@ -16,7 +16,7 @@ export function borderFault(from, to, root) {
   const target = place(to, root);
   if (source.parts[0] === '..' || target.parts[0] === '..') return undefined;
   if (source.program === 'contracts' && target.program !== 'contracts') return 'contracts stands on its own';
-  if (PROGRAMS.includes(source.program) && target.program !== source.program && target.program !== 'contracts')
+  if ([source, target].every(({ program }) => PROGRAMS.includes(program)) && source.program !== target.program)
     return `${source.program} may import contracts, never ${target.program}`;
   if (source.program !== 'app' || target.program !== 'app' || !source.folder || !target.folder) return undefined;
   if (source.folder === target.folder) return undefined;

@@ -1,4 +1,3 @@
-/* eslint-disable borders/imports -- these texts are data that the pages are built with */
 import warning from '../../../../assets/i18n/en-US/warning.json';
 import app from '../../../../assets/i18n/en-US/app.json';
 import paymentChannels from '../../../../assets/i18n/en-US/payment_channels.json';

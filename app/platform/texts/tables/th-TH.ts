@@ -1,4 +1,3 @@
-/* eslint-disable borders/imports -- these texts are data that the pages are built with */
 import warning from '../../../../assets/i18n/th-TH/warning.json';
 import app from '../../../../assets/i18n/th-TH/app.json';
 import paymentChannels from '../../../../assets/i18n/th-TH/payment_channels.json';
