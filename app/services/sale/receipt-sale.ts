@@ -175,8 +175,8 @@ export class ReceiptSale {
     try {
       await this.db.commit([record, ...lots, ...mark], traces);
     } catch (error) {
-      // The answer to an earlier attempt may have been lost: what is stored is stored.
-      if (statusOf(error) !== 409 || !(await readRecord(this.db, id))) throw error;
+      // Only the answer may have been lost, this time or the last: what is stored is stored.
+      if (!(await readRecord(this.db, id))) throw error;
     }
     this.attempts.delete(receipt);
     if (!(await receipt.removeFrontReceiptStore()))
@@ -203,7 +203,7 @@ export class ReceiptSale {
     const stored = await readRecord<StoredReceipt>(this.db, receipt._id);
     const record = stored ?? (await receipt.archive(receipt._id));
     const lots = takesStock && record.status === 'paid' ? lotsOfStored(record) : [];
-    const missing = [record, ...lots].map(doc => ({ ...cloudCopy(doc as never), kind: 'create' as const }));
+    const missing = [record, ...lots].map(doc => ({ ...cloudCopy(doc), kind: 'create' as const }));
     await this.db.commit(stored ? [] : [record], this.auth.user?.isAnonymous ? [] : missing, { sync: false });
     return { record, lots };
   }

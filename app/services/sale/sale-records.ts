@@ -196,10 +196,10 @@ export function stockLeft(lots: readonly SoldLot[]) {
 }
 
 /** The goods that a stored receipt holds, or held, back. */
-export function lotsOfStored({ items, itemType, archivedAt }: StoredReceipt): SoldLot[] {
+export function lotsOfStored({ items, itemType, archivedAt }: StoredReceipt): (SoldLot & { _id: string })[] {
   if (itemType === 'document') return [];
   const times = { $createdAt: archivedAt, $updatedAt: archivedAt };
   return (items as StoredReceiptLine[]).flatMap(({ stocks }) =>
-    (stocks ?? []).flatMap(lot => (lot.stockType === 'pending' && lot._id ? { ...times, ...lot } : [])),
+    (stocks ?? []).flatMap(lot => (lot.stockType === 'pending' && lot._id ? { ...times, ...lot, _id: lot._id } : [])),
   );
 }

@@ -202,6 +202,17 @@ it('tells plainly that a sale could not be stored, and stores it later as the sa
   expect(await receipts.sync(paid([]), 'online')).toMatchObject({ isStored: false, type: 'item_not_found' });
 });
 
+it('knows a sale to be stored though the answer was lost', async () => {
+  const item = await stocked(shop, [5]);
+  const commit = shop.db.commit.bind(shop.db);
+  vi.spyOn(shop.db, 'commit').mockImplementationOnce(async (...args) => {
+    await commit(...args);
+    throw new Error('The database has started again.');
+  });
+  await sell(shop, paid([[item, 3]]));
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([2, 2]);
+});
+
 it('sends a stored receipt once more without selling it twice', async () => {
   const receipts = shop.get(ReceiptServices);
   const item = await stocked(shop, [5]);

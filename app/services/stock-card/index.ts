@@ -1,4 +1,11 @@
 export { InventoryBalanceSnapshotService, type SnapshotQuery } from './balance-snapshot.service';
+export {
+  buildStatementByUnitMigration,
+  buildStatementRows,
+  buildStatementRowsBySingleUnit,
+  type HistoryRecord,
+  type HistoryRow,
+} from './history-rows';
 export { InventoryStatementService, type StatementFilter } from './inventory-statement.service';
 export { SnapshotSource, type BalanceSnapshot } from './snapshot-record';
 export {

@@ -4,6 +4,7 @@ import { openTestShop } from '../../testing';
 import { InventoryMovementService } from '../movements';
 import { BOX, lotOf, paid, sell, stocked } from '../../testing/counter';
 import {
+  buildStatementByUnitMigration,
   InventoryBalanceSnapshotService,
   InventoryStatementService,
   SnapshotSource,
@@ -77,6 +78,26 @@ describe('the stock card', () => {
       ['u2', 9],
     ]);
   });
+});
+
+it('runs a balance over older records, each unit by itself', () => {
+  const record = (date: string, quantity: unknown, unitName: string, _deleted = false) => ({
+    date,
+    quantity,
+    unitName,
+    _deleted,
+  });
+  const rows = buildStatementByUnitMigration([
+    record('2026-05-02', -2, 'Box '),
+    record('2026-05-01', '5', 'box'),
+    record('2026-05-03', 'no number', 'box', true),
+    record('2026-05-01', 1, 'แผง'),
+  ]);
+  expect(Object.entries(rows).map(([unit, list]) => [unit, ...list.map(({ balance }) => balance)])).toEqual([
+    ['box', 5, 3, 3],
+    ['แผง', 1],
+  ]);
+  expect(rows['box']?.at(-1)).toMatchObject({ deleted: true });
 });
 
 it('counts the opening balance back from the stock of now, and keeps it for the day', async () => {

@@ -1,13 +1,15 @@
 import { Injectable, inject } from '@angular/core';
 import { Actions, createEffect, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
-import { catchError, concatMap, EMPTY, exhaustMap, map, takeUntil } from 'rxjs';
+import { catchError, concatMap, defer, EMPTY, exhaustMap, map, repeat, take, takeUntil, type Observable } from 'rxjs';
 import { AppServices } from '../../platform/host';
 import { LotCopies, Settlement, TeamAlert } from '../../services/sale';
 import { report, statusOf } from '../../services/shared';
 import { StockInventoryServices, type Lot } from '../../services/stock';
 import { logout, requestServer } from '../frame';
 import { InventoryActions, selectInventorySlice } from '../inventory';
+
+type WatchRequest = ReturnType<typeof InventoryActions.watchItemStocks>;
 
 /** Keeps the lots that the pages show in step with the cloud and the server. */
 @Injectable()
@@ -25,15 +27,14 @@ export class StockEffects {
     this.settlement.follow();
   }
 
-  /** One watch at a time; it ends when the service is told to, or the account signs out. */
+  /** One watch at a time; it ends when it is told to, or the account signs out. */
   readonly watch = createEffect(() =>
     this.actions.pipe(
       ofType(InventoryActions.watchItemStocks),
-      exhaustMap(({ uid, branchId, syncedAt, delay }) =>
-        this.stocks.watchItemStocks(uid, branchId, syncedAt, delay).pipe(
-          concatMap(lots => this.takeOver(lots)),
+      exhaustMap(request =>
+        this.changes(request).pipe(
           map(itemStocks => InventoryActions.updatedItemStocks({ itemStocks })),
-          takeUntil(this.actions.pipe(ofType(logout))),
+          takeUntil(this.actions.pipe(ofType(InventoryActions.unwatchItemStocks, logout))),
           catchError((error: unknown) => {
             report('[124.013]', error, { action: 'watchItemStocks' });
             return EMPTY;
@@ -90,6 +91,23 @@ export class StockEffects {
     ),
   );
 
+  /**
+   * The lots that change, batch by batch. The watch begins anew behind each batch, because every answer to a live
+   * query holds all that has changed since its beginning: by the evening that would be half the shop with each sale.
+   */
+  private changes({ uid, branchId, syncedAt, delay }: WatchRequest): Observable<Lot[]> {
+    let since = syncedAt;
+    return defer(() => this.stocks.watchItemStocks(uid, branchId, since, delay)).pipe(
+      take(1),
+      concatMap(lots => {
+        const newest = Math.max(...lots.map(({ $syncedAt }) => Date.parse($syncedAt ?? '') || 0));
+        since = new Date(newest + 1).toISOString();
+        return this.takeOver(lots);
+      }),
+      repeat(),
+    );
+  }
+
   private async takeOver(lots: readonly Lot[]): Promise<Lot[]> {
     const now = await this.copies.refresh(lots).catch(failed('watchItemStocks'));
     this.copies.release(now);
@@ -113,6 +131,7 @@ export class StockEffects {
 const failed =
   (action: string) =>
   (error: unknown): Lot[] => {
-    report('[124.014]', error, { action });
+    // Signed out meanwhile: nobody looks at these lots any more.
+    if (statusOf(error) !== 410) report('[124.014]', error, { action });
     return [];
   };
