@@ -23,4 +23,4 @@ export function endpoint<Path extends keyof RestApi>(
 export const text = { type: 'string', maxLength: 4000 };
 export const texts = { type: 'array', items: text };
 export const orNull = <Schema extends object>(schema: Schema) => ({ ...schema, nullable: true });
-export const records = { type: 'array', items: { type: 'object' } };
+export const records = { type: 'array', items: { type: 'object', properties: { _id: text } } };

@@ -191,6 +191,17 @@ describe('the receipt of a settled sale', () => {
     });
   });
 
+  it.each([{ items: [null] }, { items: [{ stocks: '' }] }, { items: [{ reports: {} }] }, { status: 1 }])(
+    'is stored as it came when it is none that the server can read: %j',
+    async odd => {
+      const till = await Till.open(await startServer());
+      const sold = sale('2026-03-05T03:00:00.000Z', [1], ['report10']);
+      await pay(till, sold);
+      expect((await till.put({ ...sold.receipt, ...odd })).status).toBe(200);
+      expect(await till.get(sold.receipt._id)).toMatchObject({ documentNo: sold.receipt.documentNo, ...odd });
+    },
+  );
+
   it('keeps them, and costs corrected by hand, when a page writes its own copy', async () => {
     const till = await Till.open(await startServer());
     await till.put(lot('2026-01-02', 5));

@@ -1,3 +1,4 @@
+import type { FieldMap } from '../../contracts/cloud';
 import { isOfUnit, toNumber, type StockLot, type StoredReceipt, type StoredReceiptLine } from '../../contracts/rules';
 import { isPending, type SettledLot } from '../stock/lots';
 
@@ -27,12 +28,21 @@ export function withUsedLots(
   return { ...receipt, items, ...(inventoryUpdatedAt && { inventoryUpdatedAt }) };
 }
 
-/** The lines of a receipt over products; a receipt over other documents has none. */
-export function productLines(receipt: StoredReceipt): StoredReceiptLine[] | undefined {
-  return receipt.itemType === 'document' || !Array.isArray(receipt.items)
-    ? undefined
-    : (receipt.items as StoredReceiptLine[]);
+/**
+ * The lines of a receipt over products; a receipt over other documents has none. Neither has one that can't be read:
+ * it is stored as it came, for a sale must not be lost over its form.
+ */
+export function productLines({ itemType, items }: StoredReceipt): StoredReceiptLine[] | undefined {
+  return itemType !== 'document' && areRecords(items) && items.every(isLine)
+    ? (items as StoredReceiptLine[])
+    : undefined;
 }
+
+const isLine = ({ reports, stocks, useStocks }: FieldMap): boolean =>
+  Array.isArray(reports ?? []) && areRecords(stocks ?? []) && areRecords(useStocks ?? []);
+
+const areRecords = (list: unknown): list is FieldMap[] =>
+  Array.isArray(list) && list.every(record => typeof record === 'object' && record !== null);
 
 /** For each line its settled lots: those it names or, where lines name none, those of its product and unit. */
 function assign(lines: StoredReceiptLine[], settled: readonly SettledLot[]): SettledLot[][] {

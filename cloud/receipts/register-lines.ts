@@ -1,4 +1,11 @@
-import { shopDay, shopDayOf, type Party, type StoredReceipt, type StoredReceiptLine } from '../../contracts/rules';
+import {
+  shopDay,
+  shopDayOf,
+  type Party,
+  type StockLot,
+  type StoredReceipt,
+  type StoredReceiptLine,
+} from '../../contracts/rules';
 import { productLines } from './receipt-lots';
 
 /** The registers of sales; the register of purchases, ข.ย.9, is filled from goods receipts. */
@@ -15,7 +22,8 @@ export interface RegisterLine {
   lotNo: string;
   quantity: number;
   manufacturer: string;
-  stock: object | null;
+  /** Of the lot, what the register prints: a day's record is written anew with every sale in it. */
+  stock: Pick<StockLot, 'lotNo' | 'addedQuantity' | 'date' | 'goodsReceipt'> | null;
   /** "deleted": the line is not printed. */
   status: '' | 'deleted';
   receipt: { _id: string; documentNo?: string };
@@ -40,6 +48,7 @@ function registerLine(receipt: StoredReceipt, line: StoredReceiptLine): Register
   const { _id, name, weight, weightUnit } = line.unit ?? {};
   const lots = [line.useStocks, line.stocks, line.stock ? [line.stock] : []].find(some => some?.length) ?? [];
   const { to } = receipt;
+  const [lot] = lots;
   return {
     date: receipt.paidAt ?? receipt.date,
     from: { _id: receipt.from?._id, name: receipt.from?.name ?? receipt.branch?.name },
@@ -50,8 +59,10 @@ function registerLine(receipt: StoredReceipt, line: StoredReceiptLine): Register
     lotNo: [...new Set(lots.map(lot => lot.lotNo).filter(Boolean))].join(', '),
     quantity: line.quantity ?? 0,
     manufacturer: line.manufacturer ?? '',
-    stock: lots[0] ?? null,
-    status: receipt._deleted || receipt.status?.startsWith('canceled') ? 'deleted' : '',
+    stock: lot
+      ? { lotNo: lot.lotNo, addedQuantity: lot.addedQuantity, date: lot.date, goodsReceipt: lot.goodsReceipt }
+      : null,
+    status: receipt._deleted || String(receipt.status).startsWith('canceled') ? 'deleted' : '',
     receipt: { _id: receipt._id ?? '', documentNo: receipt.documentNo },
   };
 }
