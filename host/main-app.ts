@@ -51,7 +51,7 @@ export class MainApp {
   }
 
   init(): void {
-    this.parts.server.link.on('message', (windowId, channel, data) => this.receive(windowId, channel, data));
+    this.parts.server.link.on('message', (windowId, channel, data) => void this.receive(windowId, channel, data));
     this.mainWindow.init({
       ready: () => this.mainPageReady(),
       closing: () => void this.shutdown.closeButton(),
@@ -75,15 +75,18 @@ export class MainApp {
     if (!this.parts.production) this.mainWindow.openDevTools();
   }
 
-  private receive(windowId: string, channel: string, data: unknown): void {
-    if (relayWindow(channel)) return this.relay(channel, data);
-    if (!isServed(channel)) return;
-    const payload = readers[channel](data);
-    if (payload === null) return;
-    const handle = this.handlers[channel] as (payload: unknown, windowId: string) => void | Promise<void>;
-    Promise.resolve(handle(payload, windowId)).catch((error: unknown) =>
-      console.error(`A message on ${channel} could not be handled`, error),
-    );
+  /** No message ends the program, whatever is in it. */
+  private async receive(windowId: string, channel: string, data: unknown): Promise<void> {
+    try {
+      if (relayWindow(channel)) return this.relay(channel, data);
+      if (!isServed(channel)) return;
+      const payload = readers[channel](data);
+      if (payload === null) return;
+      const handle = this.handlers[channel] as (payload: unknown, windowId: string) => void | Promise<void>;
+      await handle(payload, windowId);
+    } catch (error) {
+      console.error(`A message on ${channel} could not be handled`, error);
+    }
   }
 
   /** A window's relay channel is served as long as the window is open. */

@@ -102,7 +102,8 @@ const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined);
 
 function texts(value: unknown): string[] | undefined {
-  return Array.isArray(value) && value.length > 0 ? value.map(String) : undefined;
+  const found = Array.isArray(value) ? value.filter(text => typeof text === 'string') : [];
+  return found.length > 0 ? found : undefined;
 }
 
 function boxType(value: unknown): MessageBoxType | undefined {

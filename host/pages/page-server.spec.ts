@@ -1,5 +1,7 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
@@ -91,6 +93,17 @@ describe('whoever wants to speak to the host', () => {
     ['without the secret', { cookie: 'savanto=guessed' }],
   ])('is refused %s', async (_, { cookie, origin, host }: { cookie?: string; origin?: string; host?: string }) => {
     expect((await open(cookie ?? (await enter()), origin, host)).isOpen).toBe(false);
+  });
+
+  it('does no harm by hanging up at once', async () => {
+    const call = 'GET /channel HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n';
+    for (let time = 0; time < 30; time++) {
+      const socket = connect(server.port, '127.0.0.1');
+      await once(socket, 'connect');
+      socket.write(call + '.'.repeat(100 * time), () => socket.resetAndDestroy());
+      await once(socket, 'close');
+    }
+    expect(await get('/main.js')).toMatchObject({ status: 200 });
   });
 
   it('reads the page bundle and nothing beside it', async () => {

@@ -17,8 +17,8 @@ export interface PageServerOptions {
   decoration?: { head: string; body: string };
 }
 
-// A read of the whole catalogue comes in one piece.
-const MAX_MESSAGE = 512 * 1024 * 1024;
+// A whole catalogue or many pictures may come in one piece; twice as much would be too long for a text.
+const MAX_MESSAGE = 256 * 1024 * 1024;
 
 /** Serves the pages on their one origin and holds the channels to them. */
 export class PageServer {
@@ -129,6 +129,8 @@ export class PageServer {
   }
 
   private upgrade(request: IncomingMessage, socket: Socket, head: Buffer): void {
+    // From here on nobody else listens, and any program on this computer may call and hang up.
+    socket.on('error', () => socket.destroy());
     const url = readUrl(request);
     const windowId = url?.searchParams.get('window');
     const allowed =
