@@ -22,7 +22,8 @@ export class FileSender {
     private readonly store: AccountStore,
     private readonly delivery: FileDelivery,
   ) {
-    this.unlisten = store.outbox.onAppended(() => this.rounds.wake());
+    // A sale is no reason to send a large picture again that has just failed.
+    this.unlisten = store.outbox.onAppended(() => this.rounds.ask());
     this.rounds.wake();
   }
 

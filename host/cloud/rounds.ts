@@ -17,10 +17,16 @@ export class Rounds {
     private readonly rested: () => void = () => undefined,
   ) {}
 
-  wake(): void {
+  /** There is more to do, in its turn. */
+  ask(): void {
     this.isAsked = true;
-    this.pauses.skip();
     if (!this.isRunning && !this.isClosed) void this.run();
+  }
+
+  /** There is reason to try at once, whatever has failed before. */
+  wake(): void {
+    this.pauses.skip();
+    this.ask();
   }
 
   /** Waits, so long at most, until nothing is left to do, or nothing more can be done now. */

@@ -44,6 +44,9 @@ interface Outgoing {
  */
 const COUNTED: Record<string, string> = { inventory_stocks: 'quantity' };
 
+/** The cloud's word alone: a page that read the document before they came knows nothing of them. */
+const CLOUD_FIELDS = ['$syncedAt', '_files'];
+
 /** What is answered for a file that is to go in the cloud too: nobody need ask there. */
 const NO_FILE = { type: 'text/plain', data: Buffer.alloc(0) };
 
@@ -275,8 +278,7 @@ export class AccountDatabase {
 
     const stamps = sync ? newStamps(before?.doc, doc, now) : {};
     const fields: FieldMap = { ...doc, ...stamps, _id: id };
-    // The server's word: a page that read the document before it came knows nothing of it.
-    if (before?.doc['$syncedAt']) fields['$syncedAt'] = before.doc['$syncedAt'];
+    for (const name of CLOUD_FIELDS) if (before?.doc[name]) fields[name] = before.doc[name];
     const hasFiles = doc._attachments ?? before?.doc._attachments;
     const uploads = hasFiles ? this.documents.files.follow(id, doc._attachments) : [];
     const sent = sends || (before?.sent === 1 && sameValue(cloudFields(before.doc), cloudFields(fields)));
