@@ -17,8 +17,8 @@ declare module 'fastify' {
   }
 }
 
-/** Marks a route that needs no token. */
-export const open = { config: { open: true } };
+/** Marks a route that needs no token. Strangers have little to say. */
+export const open = { config: { open: true }, bodyLimit: 64 * 1024 };
 
 /** The body of a route: an object that holds these texts. */
 export function texts(...names: string[]) {

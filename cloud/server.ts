@@ -43,8 +43,10 @@ export interface CloudServer {
   close(): Promise<void>;
 }
 
-/** Large enough for a shop's first upload of its records. */
-const LARGEST_BODY = 128 * 1024 * 1024;
+/** Large enough for 500 records, the most that a till sends at once, of any sensible size. */
+const LARGEST_BODY = 32 * 1024 * 1024;
+/** A connection without a sign of life for so long belongs to a computer that was switched off or lost its network. */
+const LONGEST_SILENCE = 2 * 60_000;
 
 export async function createCloudServer(options: CloudServerOptions): Promise<CloudServer> {
   const { dataFolder, port = 0, host = '127.0.0.1', mail, utcOffsetMinutes, now = () => new Date() } = options;
@@ -67,6 +69,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
     // A proxy on the same computer, which brings the encryption, tells who really asks.
     trustProxy: 'loopback',
     forceCloseConnections: true,
+    connectionTimeout: LONGEST_SILENCE,
     ajv: { customOptions: { coerceTypes: false, removeAdditional: false } },
   });
   answerFailures(app);

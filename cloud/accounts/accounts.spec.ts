@@ -49,6 +49,10 @@ describe('signing in', () => {
     });
     clock.now += 2000;
     expect((await send(server, 'POST', ROUTES.signIn, owner)).status).toBe(200);
+
+    await Promise.all(guesses.map(guess => send(server, 'POST', ROUTES.signIn, guess)));
+    clock.now -= 24 * 3_600_000; // The computer's clock was wrong and has been set back.
+    expect((await send(server, 'POST', ROUTES.signIn, owner)).status).toBe(200);
   });
 
   it('turns the demo account into a registered one that keeps its records, also when asked twice', async () => {
@@ -112,7 +116,8 @@ it('a forgotten password is set anew once, through the address in the mail, and 
   const mails: string[] = [];
   const { clock, server } = await clockedServer(mails);
   const { body: session } = await send<SignedIn>(server, 'POST', ROUTES.signUp, owner);
-  expect((await send(server, 'POST', ROUTES.resetPassword, { email: owner.email })).body).toEqual({ ok: true });
+  for (let times = 0; times < 2; times++)
+    expect((await send(server, 'POST', ROUTES.resetPassword, { email: owner.email })).body).toEqual({ ok: true });
 
   const choose = async (code: string, password: string) => {
     const answer = await fetch(`${server.address}/accounts/new-password`, {
@@ -121,17 +126,17 @@ it('a forgotten password is set anew once, through the address in the mail, and 
     });
     return answer.status;
   };
-  const [code = ''] = mails;
+  const [code = '', secondCode = ''] = mails;
   expect(await (await fetch(`${server.address}/accounts/new-password?code="><script>`)).text()).not.toContain(
     '<script>',
   );
   expect(await choose('wrong', 'secret-2')).toBe(400);
   expect(await choose(code, 'secret-2')).toBe(200);
-  expect(await choose(code, 'secret-3')).toBe(400);
+  for (const old of [code, secondCode]) expect(await choose(old, 'secret-3')).toBe(400);
   expect((await send(server, 'GET', ROUTES.status, undefined, session.idToken)).status).toBe(403);
   expect((await send(server, 'POST', ROUTES.signIn, { ...owner, password: 'secret-2' })).status).toBe(200);
 
   await send(server, 'POST', ROUTES.resetPassword, { email: owner.email });
   clock.now += 3_601_000;
-  expect(await choose(mails[1] ?? '', 'secret-4')).toBe(400);
+  expect(await choose(mails[2] ?? '', 'secret-4')).toBe(400);
 });

@@ -139,10 +139,13 @@ export class Accounts {
         throw new Refusal(400, 'auth/invalid-action-code', 'This address has been used already or is too old.');
       const account = await readAccount(records, reset.uid);
       await records.put('accounts', reset.uid, { ...account, password: hashed });
-      await records.remove('resets', digest(code));
-      const sessions = await records.find({ collection: 'sessions', where: [['uid', '==', reset.uid]] });
-      for (const { key } of sessions) await records.remove('sessions', key);
-      return sessions;
+      const removeAll = async (collection: string) => {
+        const found = await records.find({ collection, where: [['uid', '==', reset.uid]] });
+        for (const { key } of found) await records.remove(collection, key);
+        return found;
+      };
+      await removeAll('resets');
+      return removeAll('sessions');
     });
     for (const { key } of ended) this.ended.emit('ended', key);
   }

@@ -26,10 +26,10 @@ export class Attempts {
     this.failures.delete(who);
   }
 
-  /** The oldest attempts come first. */
+  /** The oldest attempts come first. One that lies ahead is from before the clock was set back. */
   private forget(now: number): void {
     for (const [who, { last }] of this.failures) {
-      if (now - last < FORGOTTEN_AFTER) return;
+      if (last <= now && now - last < FORGOTTEN_AFTER) return;
       this.failures.delete(who);
     }
   }

@@ -1,5 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
+import { Refusal } from '../refusal';
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
@@ -26,6 +27,24 @@ export async function isPassword(password: string, { salt, hash, N, r, p }: Pass
   return timingSafeEqual(given, Buffer.from(hash, 'base64'));
 }
 
-function digest(password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> {
-  return derive(password.normalize('NFKC'), salt, LENGTH, { ...cost, maxmem: 256 * cost.N * cost.r });
+/**
+ * Hashes made at the same time. Every request needs one of the same four threads to have its token checked: without a
+ * limit, a crowd of strangers at the door would stop the work of all who are signed in.
+ */
+const AT_ONCE = 2;
+const MOST_WAITING = 50;
+let running = 0;
+const waiting: (() => void)[] = [];
+
+async function digest(password: string, salt: Buffer, cost: typeof COST): Promise<Buffer> {
+  if (running < AT_ONCE) running++;
+  else if (waiting.length < MOST_WAITING) await new Promise<void>(go => waiting.push(go));
+  else throw new Refusal(429, 'auth/too-many-requests', 'Too many people are signing in. Please try again soon.');
+  try {
+    return await derive(password.normalize('NFKC'), salt, LENGTH, { ...cost, maxmem: 256 * cost.N * cost.r });
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else running--;
+  }
 }

@@ -20,6 +20,8 @@ const commitBody = {
     id: text,
     writes: {
       type: 'array',
+      // Tills put at most 500 into a commit. Everybody waits while a commit is written.
+      maxItems: 5000,
       items: {
         ...document,
         required: ['collection', 'key', 'kind', 'fields'],
