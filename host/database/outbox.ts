@@ -33,7 +33,7 @@ export class OutboxTables {
 
   next(limit: number): CloudCommit[] {
     const waiting = this.db.prepare('SELECT seq, id FROM outbox WHERE refused IS NULL ORDER BY seq LIMIT ?').raw();
-    return (waiting.all(Math.min(limit, Number.MAX_SAFE_INTEGER)) as [number, string][]).map(([seq, id]) => ({
+    return (waiting.all(limit) as [number, string][]).map(([seq, id]) => ({
       id,
       writes: this.read(seq),
     }));

@@ -52,7 +52,7 @@ function soundSales(account: string): number {
       (JSON.parse(database.allDocs({ startkey, endkey: `${startkey}\uffff` })) as Rows).rows.map(({ id }) => id);
     const receipts = ids('receipts:');
     const found = JSON.parse(database.find({ fields: ['documentNo'], text: '0', collection: 'receipts' }));
-    const entries = database.next(Infinity);
+    const entries = database.next(10_000);
     expect(ids('inventory_stocks:pending:')).toHaveLength(receipts.length);
     expect(found.docs).toHaveLength(receipts.length);
     expect(entries.map(({ writes }) => writes.length)).toEqual(receipts.map(() => 4));
