@@ -9,7 +9,7 @@ import { createDatabaseService } from './database';
 import { environment } from './environment';
 import { announcedInstance, InstanceLock } from './instance-lock';
 import { MainApp } from './main-app';
-import { originOn, PageServer } from './pages/page-server';
+import { PageServer } from './pages/page-server';
 import { PrintJobs } from './printing/print-jobs';
 import { systemPrinters } from './printing/printers';
 import { BrowserShell, findBrowser, PrintPress, WindowlessShell } from './shell';
@@ -60,8 +60,8 @@ async function start(lock: InstanceLock): Promise<void> {
   const profile = path.join(appPath, 'browser');
   const debugPort = process.env['SAVANTO_DEBUG_PORT'];
   const shell = hasWindow
-    ? new BrowserShell({ program: browser, profile, port: server.port, debugPort }, server)
-    : new WindowlessShell(originOn(server.port));
+    ? new BrowserShell({ program: browser, profile, port: server.port, pass: server.pass, debugPort }, server)
+    : new WindowlessShell(address => server.visitorAddress(address));
   const jobs = new PrintJobs(press, printers);
   const app = new MainApp({
     shell,

@@ -12,7 +12,12 @@ export class Access {
   private readonly secret = randomBytes(32).toString('base64url');
   private readonly tickets = new Map<string, string>();
 
-  /** Opens the door for one page, once: the ticket travels in an address that others may get to see. */
+  /** The cookie that opens the pages. Our own browser gets it through its pipe, where nobody else can read it. */
+  get pass(): { name: string; value: string } {
+    return { name: COOKIE, value: this.secret };
+  }
+
+  /** Lets any other browser in, once: the ticket travels in an address that others may get to see. */
   issueTicket(windowId: string): string {
     const ticket = randomBytes(16).toString('base64url');
     this.tickets.set(ticket, windowId);

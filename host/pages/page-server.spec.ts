@@ -65,7 +65,9 @@ function get(address: string, headers: Record<string, string> = {}): Promise<Ans
   });
 }
 
-const enter = async () => (await get(server.pagePath('main_app'))).cookie!;
+/** What follows the origin in an address that works once. */
+const door = () => server.visitorAddress(server.pagePath('main_app')).replace(/^.*?(?=\/\?)/, '');
+const enter = async () => (await get(door())).cookie!;
 
 async function open(cookie: string, origin = 'http://savanto.localhost', host = 'savanto.localhost') {
   const socket = new WebSocket(`ws://127.0.0.1:${server.port}/channel?window=main_app`, {
@@ -79,12 +81,20 @@ async function open(cookie: string, origin = 'http://savanto.localhost', host = 
 
 describe('whoever wants to speak to the host', () => {
   it('gets in by an address that works once', async () => {
-    const address = server.pagePath('main_app');
+    const address = door();
     const first = await get(address);
     expect(first.text).toContain('<meta name="savanto-window" content="main_app">');
     expect(first.text).toContain('<base href="/?window=main_app">');
     expect((await get(address)).text).not.toContain('savanto-window');
     expect((await get('/', { cookie: first.cookie! })).text).toContain('savanto-window');
+  });
+
+  it('gets in by the pass that our own browser has, for which a window waits', async () => {
+    const cookie = `${server.pass.name}=${server.pass.value}`;
+    for (const address of [server.pagePath('main_app'), server.publish('message', 'savanto-window')]) {
+      expect(await get(address)).toMatchObject({ status: 303, text: '' });
+      expect(await get(address, { cookie })).toMatchObject({ text: expect.stringContaining('savanto-window') });
+    }
   });
 
   it.each([

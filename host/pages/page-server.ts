@@ -2,6 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
 import { PAGE_HOST } from '../../contracts/deployment';
 import type { HostedService } from '../service';
@@ -50,10 +51,21 @@ export class PageServer {
     await this.listenOn(wanted).catch(() => this.listenOn(0));
   }
 
-  /** Where a window finds its page: an address that opens the door once. */
+  /** What our own browser shows to be let in. */
+  get pass(): { name: string; value: string } {
+    return this.access.pass;
+  }
+
+  /** Where a window finds its page. */
   pagePath(windowId: string, route = ''): string {
-    const query = new URLSearchParams({ window: windowId, ticket: this.access.issueTicket(windowId) });
-    return `/?${query}${route && `#/${route}`}`;
+    return `/?window=${encodeURIComponent(windowId)}${route && `#/${route}`}`;
+  }
+
+  /** The same page for any browser on this computer: an address that opens the door once. */
+  visitorAddress(pagePath: string): string {
+    const address = new URL(pagePath, `http://${PAGE_HOST}:${this.port}`);
+    address.searchParams.set('ticket', this.access.issueTicket(address.searchParams.get('window') ?? ''));
+    return address.href;
   }
 
   /** Holds a document of the host's own for a small window. */
@@ -92,11 +104,13 @@ export class PageServer {
     if (!url || !this.access.isOurHost(request)) return refuse(response, 400);
     const door = this.doors.get(url.pathname);
     if (door) return door(request, response);
+    const isOurs = this.access.isOurPage(request);
     const document = this.documents.get(url.pathname);
-    if (document !== undefined) return sendPage(response, document);
+    const isWindow = !!document || (url.searchParams.has('window') && !url.searchParams.has('ticket'));
+    if (isWindow && !isOurs && (await askAgain(url, response))) return;
+    if (document) return isOurs ? sendPage(response, document) : refuse(response, 403);
     const service = this.options.services.find(({ servedPath }) => servedPath && url.pathname.startsWith(servedPath));
-    if (service?.serve)
-      return this.access.isOurPage(request) ? service.serve(request, response) : refuse(response, 403);
+    if (service?.serve) return isOurs ? service.serve(request, response) : refuse(response, 403);
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
     if (url.pathname === '/' || url.pathname === '/index.html') return this.sendIndex(url, request, response);
     // Chunks carry a hash of their content in their names, the entry files in their addresses.
@@ -146,9 +160,6 @@ export class PageServer {
   }
 }
 
-/** The origin as this computer's other browsers reach it. */
-export const originOn = (port: number) => `http://${PAGE_HOST}:${port}`;
-
 function readUrl(request: IncomingMessage): URL | undefined {
   try {
     const url = new URL(request.url ?? '/', `http://${PAGE_HOST}`);
@@ -162,6 +173,16 @@ function readUrl(request: IncomingMessage): URL | undefined {
 function sendPage(response: ServerResponse, html: string, headers: Record<string, string> = {}): void {
   response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store', ...headers });
   response.end(html);
+}
+
+/** Our browser's first request may be quicker than the cookie that comes through its pipe. */
+async function askAgain(url: URL, response: ServerResponse): Promise<boolean> {
+  const time = Number(url.searchParams.get('time')) + 1;
+  if (!(time <= 10)) return false;
+  await pause(5 * 2 ** time);
+  url.searchParams.set('time', String(time));
+  response.writeHead(303, { location: url.pathname + url.search, 'cache-control': 'no-store' }).end();
+  return true;
 }
 
 function refuse(response: ServerResponse, status: number): void {

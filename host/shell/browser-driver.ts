@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import type { Browser, CDPSession, Target } from 'puppeteer-core';
 import { PAGE_HOST } from '../../contracts/deployment';
-import { rootNeeds, startBrowser, type BrowserProcess } from './browser-process';
+import { BrowserProcess, rootNeeds } from './browser-process';
 import { lastCenter, prepareProfile } from './profile';
 import type { Bounds, Display } from './shell';
 
@@ -11,6 +11,8 @@ export interface DriverOptions {
   profile: string;
   /** Where the pages' one origin is served this time. */
   port: number;
+  /** Opens the pages to this browser. It never stands in an address, which every user of the computer can read. */
+  pass: { name: string; value: string };
   /** Lets a developer's tools or a test lead the windows as well; 0 takes any free port. */
   debugPort?: string;
   openExternal(address: string): void;
@@ -35,12 +37,11 @@ const OPENING_PATIENCE = 20_000;
 
 /** Starts the browser and opens its windows, without its tabs and address bar. */
 export class BrowserDriver {
-  private running: Promise<BrowserProcess> | undefined;
+  private running: BrowserProcess | undefined;
   private turn: Promise<unknown> = Promise.resolve();
   private readonly claimed = new Set<Target>();
   private latest: CDPSession | undefined;
   private helper: ChildProcess | undefined;
-  private connected: Browser | undefined;
   private isClosed = false;
 
   constructor(private readonly options: DriverOptions) {
@@ -49,7 +50,7 @@ export class BrowserDriver {
 
   /** The browser's print dialog is open. */
   get isPrinting(): boolean {
-    return !!this.connected?.targets().some(target => target.url().startsWith('chrome://print'));
+    return !!this.running?.connected?.targets().some(target => target.url().startsWith('chrome://print'));
   }
 
   /** One after the other: which window has come is told by its address. */
@@ -113,16 +114,14 @@ export class BrowserDriver {
   async close(): Promise<void> {
     this.isClosed = true;
     this.helper?.kill('SIGKILL');
-    const running = await this.running?.catch(() => undefined);
-    await running?.close();
+    await this.running?.close();
   }
 
   private async openNow(address: string): Promise<BrowserPage> {
-    const running = await this.running?.catch(() => undefined);
     if (this.isClosed) throw new Error('The program is closing.');
-    if (running?.browser.connected) this.joinWindow(address);
+    if (this.running?.connected) this.joinWindow(address);
     else this.running = this.start(address);
-    const { browser } = await this.running!;
+    const browser = await this.running.started;
     // The page may have moved on by now, but it keeps this much of its address.
     const mark = address.replace(/[&#].*/, '');
     const target = await browser.waitForTarget(target => target.url().includes(mark) && !this.claimed.has(target), {
@@ -139,10 +138,10 @@ export class BrowserDriver {
     return { session, target, gone };
   }
 
-  private async start(address: string): Promise<BrowserProcess> {
-    const { program, profile, port, debugPort } = this.options;
+  private start(address: string): BrowserProcess {
+    const { program, profile, port, pass, debugPort } = this.options;
     const center = lastCenter(profile);
-    const running = await startBrowser(program, [
+    const args = [
       ...this.everyTime(address),
       `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${port}`,
       `--window-size=${BIRTH.width},${BIRTH.height}`,
@@ -165,11 +164,15 @@ export class BrowserDriver {
       '--disable-renderer-backgrounding',
       '--disable-features=Translate,MediaRouter,OptimizationHints',
       '--autoplay-policy=no-user-gesture-required',
-    ]);
-    const { browser } = running;
-    this.connected = browser;
-    browser.on('targetcreated', target => void this.mindForeign(browser, target));
-    void this.allowPasting(browser);
+    ];
+    const running = new BrowserProcess({ program, profile, args, cookie: { url: `http://${PAGE_HOST}/`, ...pass } });
+    running.started.then(
+      browser => {
+        browser.on('targetcreated', target => void this.mindForeign(browser, target));
+        void this.allowPasting(browser);
+      },
+      () => undefined,
+    );
     return running;
   }
 
@@ -187,7 +190,8 @@ export class BrowserDriver {
    * stay as a browser of its own that nobody leads, so it gets no more time than a window may take.
    */
   private joinWindow(address: string): void {
-    const helper = spawn(this.options.program, [...rootNeeds(), ...this.everyTime(address)], {
+    const { program, profile } = this.options;
+    const helper = spawn(program, [`--user-data-dir=${profile}`, ...rootNeeds(), ...this.everyTime(address)], {
       stdio: 'ignore',
       timeout: OPENING_PATIENCE,
       killSignal: 'SIGKILL',
@@ -198,7 +202,6 @@ export class BrowserDriver {
 
   private everyTime(address: string): string[] {
     return [
-      `--user-data-dir=${this.options.profile}`,
       `--app=http://${PAGE_HOST}${address}`,
       // Without it every window warns of the resolver rule, which is what gives the pages their origin.
       '--test-type',

@@ -1,6 +1,6 @@
 import type { CDPSession } from 'puppeteer-core';
 import { withinTime } from '../within-time';
-import { startBrowser, type BrowserProcess } from './browser-process';
+import { BrowserProcess } from './browser-process';
 import { thaiFontFaces } from './document-page';
 
 export interface PrintSheet {
@@ -27,7 +27,8 @@ const A4 = { width: 210, height: 297 };
  * receipt may. The pages it draws hold stored texts: they run no scripts and reach nothing outside themselves.
  */
 export class PrintPress {
-  private opened: Promise<{ running: BrowserProcess; session: CDPSession }> | undefined;
+  private running: BrowserProcess | undefined;
+  private page: Promise<CDPSession> | undefined;
   private closed: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -52,17 +53,14 @@ export class PrintPress {
   }
 
   async close(): Promise<void> {
-    const { opened } = this;
-    this.opened = undefined;
-    this.closed = Promise.resolve(opened).then(
-      press => press?.running.close(),
-      () => undefined,
-    );
+    const { running } = this;
+    this.running = this.page = undefined;
+    this.closed = Promise.all([this.closed, running?.close()]);
     await this.closed;
   }
 
   private async printNow({ markup, width, height }: PrintSheet): Promise<PrintedSheet> {
-    const { session } = await this.open();
+    const session = await this.open();
     await show(session, printPage(markup));
     const printed =
       width && !height
@@ -73,33 +71,32 @@ export class PrintPress {
     return printed;
   }
 
-  private open(): Promise<{ running: BrowserProcess; session: CDPSession }> {
-    if (this.opened) return this.opened;
-    const opened = this.start();
-    this.opened = opened;
-    const forget = () => {
-      if (this.opened === opened) this.opened = undefined;
-    };
-    opened.then(({ running }) => running.browser.once('disconnected', forget), forget);
-    return opened;
+  private open(): Promise<CDPSession> {
+    if (this.page) return this.page;
+    const page = this.start();
+    this.page = page;
+    page.catch(() => {
+      if (this.page === page) this.page = undefined;
+    });
+    return page;
   }
 
-  private async start(): Promise<{ running: BrowserProcess; session: CDPSession }> {
+  private async start(): Promise<CDPSession> {
     // Two browsers can't share a profile.
     await this.closed;
-    const running = await startBrowser(this.program, [
-      '--headless',
-      '--no-first-run',
-      `--user-data-dir=${this.profile}`,
-      '--host-resolver-rules=MAP * ~NOTFOUND',
-      'about:blank',
-    ]);
-    const [page = await running.browser.newPage()] = await running.browser.pages();
+    const args = ['--headless', '--no-first-run', '--host-resolver-rules=MAP * ~NOTFOUND', 'about:blank'];
+    const running = new BrowserProcess({ program: this.program, profile: this.profile, args });
+    this.running = running;
+    const browser = await running.started;
+    browser.once('disconnected', () => {
+      if (this.running === running) void this.close();
+    });
+    const [page = await browser.newPage()] = await browser.pages();
     const session = await page.createCDPSession();
     await session.send('Page.enable');
     await session.send('Emulation.setScriptExecutionDisabled', { value: true });
     await session.send('Emulation.setEmulatedMedia', { media: 'print' });
-    return { running, session };
+    return session;
   }
 }
 

@@ -7,10 +7,10 @@ const done = () => Promise.resolve();
 export class WindowlessShell implements Shell {
   readonly hasWindows = false;
 
-  constructor(private readonly origin: string) {}
+  constructor(private readonly visitorAddress: (address: string) => string) {}
 
   open(address: string, _listener: ShellWindowListener): ShellWindow {
-    console.log(`Open this address in a browser, it works once:\n${this.origin}${address}`);
+    console.log(`Open this address in a browser, it works once:\n${this.visitorAddress(address)}`);
     return {
       hasDialog: () => false,
       show: done,

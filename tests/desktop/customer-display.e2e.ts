@@ -70,7 +70,8 @@ beforeAll(async () => {
   server = new PageServer({ root, services: [] });
   await server.listen();
   const profile = path.join(folder, 'browser');
-  shell = new TwoDisplays({ program: findBrowser()!, profile, port: server.port, debugPort: '0' }, server);
+  const { port, pass } = server;
+  shell = new TwoDisplays({ program: findBrowser()!, profile, port, pass, debugPort: '0' }, server);
   app = new MainApp({
     shell,
     server,

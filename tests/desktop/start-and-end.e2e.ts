@@ -1,4 +1,6 @@
+import { readlinkSync, symlinkSync } from 'node:fs';
 import { get } from 'node:http';
+import path from 'node:path';
 import { launch } from 'puppeteer-core';
 import { afterEach, describe, expect, it } from 'vitest';
 import { findBrowser } from '../../host/shell';
@@ -68,12 +70,27 @@ describe('the start', () => {
     await first.stop({ keepData: true });
     expect(first.exitCode).toBe(0);
 
+    // A sudden end under a former name of this computer has left the browser's profile locked.
+    symlinkSync('former-name-1', path.join(first.dataFolder, 'browser/SingletonLock'));
     const second = start({ dataFolder: first.dataFolder });
     const page = await second.ready();
     expect(await page.evaluate(() => [location.origin, localStorage.getItem('open-sale')])).toEqual([
       'http://savanto.localhost',
       'two boxes',
     ]);
+  });
+
+  it('waits until the browser of a killed program has gone', async () => {
+    const first = start();
+    await first.ready();
+    const browser = Number(readlinkSync(path.join(first.dataFolder, 'browser/SingletonLock')).split('-').at(-1));
+    process.kill(browser, 'SIGSTOP');
+    first.signal('SIGKILL');
+    await first.ended();
+
+    const second = start({ dataFolder: first.dataFolder });
+    setTimeout(() => process.kill(browser, 'SIGCONT'), 2_000);
+    await second.ready();
   });
 
   it('works without a window of its own: the printed address opens the pages in any browser, once', async () => {
