@@ -71,6 +71,17 @@ it('goes on with all that can be read when a part of the file is damaged, also i
   expect(await engine.call(folder, 'write', [[{ _id: 'items:new' }], { sync: true }])).toMatchObject([{ ok: true }]);
 });
 
+it('gives up a record and a commit that are no longer readable texts, and nothing else', async () => {
+  const database = new SQLite(file);
+  database.exec(
+    "UPDATE documents SET body = '{' WHERE id = 'items:7'; UPDATE outbox_writes SET fields = '{' WHERE entry = 7",
+  );
+  database.close();
+  await engine.open(folder, true);
+  expect(await waiting()).toHaveLength(49);
+  expect(await ids('items:')).toHaveLength(RECORDS - 1);
+});
+
 it('loses no document when only a list of them is damaged', async () => {
   spoil('search_lines');
   await engine.open(folder, true);

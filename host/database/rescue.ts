@@ -14,6 +14,8 @@ type Row = Record<string, unknown>;
 
 /** Whether the file itself has suffered. Whoever is wrong about it loses nothing: all that can be read is taken over. */
 export function isDamage(error: unknown): boolean {
+  // What was stored as JSON is JSON no more.
+  if (error instanceof SyntaxError) return true;
   return /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|DATA|CORRUPTFS))/.test(String((error as Row)?.['code']));
 }
 
@@ -40,7 +42,7 @@ export function takeOver(folder: string, into: Database): void {
     const addWrite = insertInto(into, 'outbox_writes');
     // A commit stands or falls as a whole.
     copy(file, into, 'outbox', ({ seq }) => {
-      const whole = attempt(() => writes?.all(seq) as Row[]) ?? [];
+      const whole = attempt(() => (writes?.all(seq) as Row[]).filter(({ fields }) => JSON.parse(String(fields)))) ?? [];
       whole.forEach(addWrite);
       return whole.length > 0;
     });
