@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { replaceFile } from './replace-file';
 
 type Members = Record<string, unknown>;
 
@@ -38,10 +39,7 @@ export class AppStore {
 
   private write(members: Members): void {
     try {
-      mkdirSync(path.dirname(this.file), { recursive: true });
-      // A file of its own first: a power cut leaves the old settings or the new ones, never half of them.
-      writeFileSync(`${this.file}.new`, JSON.stringify(members, null, 2));
-      renameSync(`${this.file}.new`, this.file);
+      replaceFile(this.file, JSON.stringify(members, null, 2));
     } catch (error) {
       console.warn('The settings could not be saved', error);
     }

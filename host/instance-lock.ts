@@ -1,6 +1,7 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
+import { replaceFile } from './replace-file';
 
 /** How a second start reaches the running program. */
 export interface RunningInstance {
@@ -23,21 +24,27 @@ export class InstanceLock {
   }
 
   static request(userData: string): InstanceLock | undefined {
-    mkdirSync(userData, { recursive: true });
+    // Receipts, patients and the browser's storage are no business of the computer's other users.
+    mkdirSync(userData, { recursive: true, mode: 0o700 });
     const database = new Database(path.join(userData, 'instance.lock'), { timeout: 0 });
     try {
       database.pragma('journal_mode = MEMORY');
       database.exec('BEGIN EXCLUSIVE');
       return new InstanceLock(userData, database);
-    } catch {
+    } catch (error) {
       database.close();
-      return undefined;
+      if ((error as { code?: string }).code === 'SQLITE_BUSY') return undefined;
+      throw error;
     }
   }
 
   /** Tells later starts where this one listens. */
   announce(instance: RunningInstance): void {
-    writeFileSync(this.noteFile, JSON.stringify(instance), { mode: 0o600 });
+    try {
+      replaceFile(this.noteFile, JSON.stringify(instance));
+    } catch (error) {
+      console.warn('A second start will not find this one', error);
+    }
   }
 
   release(): void {

@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { replaceFile } from '../replace-file';
 
 type Settings = { [name: string]: Settings | unknown };
 
@@ -15,9 +16,8 @@ const WANTED: Settings = {
 /** Prepares the browser's profile, which holds the pages' storage. */
 export function prepareProfile(folder: string): void {
   const file = path.join(folder, 'Default', 'Preferences');
-  mkdirSync(path.dirname(file), { recursive: true });
   try {
-    writeFileSync(file, JSON.stringify(lay(WANTED, readSettings(file))));
+    replaceFile(file, JSON.stringify(lay(WANTED, readSettings(file))));
   } catch (error) {
     console.warn("The browser's settings could not be prepared", error);
   }
