@@ -38,6 +38,7 @@ export type ProfileData = Partial<StaffOrBranch> & { avatar?: unknown };
   standalone: false,
   templateUrl: './profile-form.component.html',
   styleUrl: './profile-form.component.css',
+  host: { class: 'sv-arrive' },
 })
 export class ProfileFormComponent implements OnInit, AfterViewInit {
   private static TranslateMessages: TextGroup | undefined;
@@ -92,6 +93,7 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
     const { name } = this.form.controls;
     if (this.form.invalid || !name.value.trim()) {
       this.form.markAllAsTouched();
+      this.form.markAllAsDirty();
       return this.refuse('something_wrong');
     }
     if (hasSpecialCharacter(name.value.trim(), FORBIDDEN)) return this.refuse('special_chars');

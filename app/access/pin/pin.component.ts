@@ -21,6 +21,7 @@ const FOCUS_DELAY = 150;
   standalone: false,
   templateUrl: './pin.component.html',
   styleUrl: './pin.component.css',
+  host: { class: 'sv-arrive' },
 })
 export class PinComponent implements OnInit {
   /** Setting and checking are two things: a staff member without a stored PIN is never let in by any four digits. */

@@ -137,6 +137,10 @@ export class AlertServices {
       const alert = await this.alerts.create(this.translateHeaderAndButtonText(options));
       // Enter then answers with the main button.
       setTimeout(() => this.findFirstButton(alert)?.focus(), 300);
+      // Escape backs out where a button does; the kit would answer for none of them.
+      alert.addEventListener('keydown', ({ key }) => {
+        if (key === 'Escape') alert.querySelector<HTMLElement>('.alert-button-role-cancel')?.click();
+      });
       await alert.present();
       return alert;
     } catch (error) {

@@ -77,16 +77,16 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
     if (this.isLoading()) return;
     const typed = this.loginFormGroup.getRawValue()['phoneNumber'];
     const { verifier } = this;
-    if (!typed || !verifier) return void (await this.toast.danger(GENERIC_ERROR));
+    if (!typed || !verifier) return this.complain(GENERIC_ERROR);
     const number = internationalPhoneNumber(typed);
-    if (!number) return void (await this.toast.danger(INVALID_PHONE));
+    if (!number) return this.complain(INVALID_PHONE);
     const sent = await this.request(
       () => this.auth.verifyPhoneNumber(number, verifier),
       async error => {
         Logger.warn('one-time code not sent', error.code);
         verifier.reset();
         await new Promise(done => setTimeout(done, FOCUS_DELAY));
-        if (error.code === 'auth/invalid-phone-number') await this.toast.danger(INVALID_PHONE);
+        if (error.code === 'auth/invalid-phone-number') await this.complain(INVALID_PHONE);
         else await this.alertAuthError(error);
       },
       false,
@@ -114,8 +114,8 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
     if (this.isLoading()) return;
     document.getElementById('confirm-button')?.focus();
     const { code, verificationId } = this;
-    if (code.length < this.inputs.length) return void (await this.toast.danger(INVALID_CODE));
-    if (!verificationId) return void (await this.toast.danger(GENERIC_ERROR));
+    if (code.length < this.inputs.length) return this.complain(INVALID_CODE);
+    if (!verificationId) return this.complain(GENERIC_ERROR);
     if (await this.request(() => this.auth.phoneCredential(verificationId, code))) await this.submit();
   }
 
@@ -135,7 +135,7 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
     }
     const signedIn = await this.request(
       () => this.auth.loginWithGuest(),
-      error => (error.code?.startsWith('auth/') ? this.toast.danger(GENERIC_ERROR) : this.alertAuthError(error)),
+      error => (error.code?.startsWith('auth/') ? this.complain(GENERIC_ERROR) : this.alertAuthError(error)),
     );
     if (signedIn) await this.submit();
   }

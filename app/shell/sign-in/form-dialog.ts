@@ -2,7 +2,7 @@ import { Directive, type OnDestroy, inject, signal } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 import { type Observable, firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
-import { AlertServices, ToastService } from '../../platform/alerts';
+import { AlertServices, type ShownToast, ToastService } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { ModalService } from '../../platform/dialogs';
 import { SpinnerService } from '../../platform/spinner';
@@ -19,17 +19,25 @@ export abstract class FormDialog implements OnDestroy {
   protected readonly toast = inject(ToastService);
   protected readonly alerts = inject(AlertServices);
   protected readonly spinner = inject(SpinnerService);
+  private fault: ShownToast | undefined;
 
   ngOnDestroy(): void {
     this.spinner.hide();
+    if (this.fault) this.toast.dismiss(this.fault.toastId);
+  }
+
+  /** Says what went wrong, for as long as the dialog is open. */
+  protected async complain(message: string): Promise<void> {
+    this.fault = await this.toast.danger(message);
   }
 
   /** Shows the messages under the fields and says why nothing is sent. */
   protected async refuse(form: FormGroup, texts: string): Promise<void> {
     form.markAllAsTouched();
+    form.markAllAsDirty();
     this.toast.dismiss();
     const group = await this.i18n.getGroup(texts);
-    await this.toast.danger(textOf(group, 'fail') || 'โปรดตรวจสอบข้อมูลให้ถูกต้อง');
+    await this.complain(textOf(group, 'fail') || 'โปรดตรวจสอบข้อมูลให้ถูกต้อง');
   }
 
   /** Runs one request; the form keeps its values whatever comes of it. */
@@ -42,24 +50,24 @@ export abstract class FormDialog implements OnDestroy {
     this.isLoading.set(true);
     this.toast.dismiss();
     if (busySign) this.spinner.show();
+    let refusal: SignInError;
     try {
       const started = start();
       return { answer: started instanceof Promise ? await started : await firstValueFrom(started) };
     } catch (error) {
-      this.isLoading.set(false);
-      this.spinner.hide();
-      await failed(error as SignInError);
-      return undefined;
+      refusal = error as SignInError;
     } finally {
       this.isLoading.set(false);
       this.spinner.hide();
     }
+    await failed(refusal);
+    return undefined;
   }
 
   async alertAuthError(error: SignInError): Promise<void> {
     Logger.warn('sign-in refused', error.code ?? error.message);
     const texts = await this.i18n.getGroup('auth.invalid_form');
-    await this.toast.danger(signInErrorText(error, texts, this.i18n.defaultLang));
+    await this.complain(signInErrorText(error, texts, this.i18n.defaultLang));
   }
 
   protected close(data: Record<string, unknown>): void {

@@ -14,6 +14,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       align-items: center;
       justify-content: center;
       gap: 8px;
+      height: 100%;
       min-height: 120px;
       color: var(--sv-text-quiet);
     }
