@@ -1,6 +1,6 @@
 import { registerLocaleData } from '@angular/common';
 import localeThai from '@angular/common/locales/th';
-import { ErrorHandler, LOCALE_ID, NgModule } from '@angular/core';
+import { ErrorHandler, LOCALE_ID, NgModule, inject, provideAppInitializer } from '@angular/core';
 import { BrowserModule } from '@angular/platform-browser';
 import { RouteReuseStrategy, RouterModule } from '@angular/router';
 import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
@@ -10,6 +10,7 @@ import { enUS, th } from 'date-fns/locale';
 import { provideToastr } from 'ngx-toastr';
 import { CLOUD_SERVICE } from '../core/cloud';
 import { DATABASE_SERVICE, LocalDatabase } from '../core/database';
+import { Logger } from '../core/logger';
 import { LeavePageHost } from '../core/ui';
 import { ModalEnterAnimation, ModalLeaveAnimation, popoverLeaveAnimation } from '../platform/dialogs';
 import { DesktopBridge, SETTINGS_DATABASE } from '../platform/host';
@@ -18,7 +19,7 @@ import { RoutePreloadingStrategy } from '../platform/routing';
 import { TranslationTables } from '../platform/texts';
 import { provideAppStore } from '../store';
 import { UncaughtErrors } from './error-reports';
-import { Root, RootModule } from './root';
+import { LanguageStart, Root, RootModule } from './root';
 import { routes } from './routes';
 import { SyncModule } from './sync';
 
@@ -50,6 +51,12 @@ export function pageLanguage(): 'th-TH' | 'en-US' {
       popoverLeave: popoverLeaveAnimation,
     }),
     provideTranslateService({ loader: { provide: TranslateLoader, useClass: TranslationTables } }),
+    // The first thing that a window shows has its words already.
+    provideAppInitializer(() =>
+      inject(LanguageStart)
+        .initialTranslate()
+        .catch((error: unknown) => Logger.error('texts not read', error)),
+    ),
     provideToastr({ maxOpened: 5, autoDismiss: true, newestOnTop: true }),
     provideAppStore(),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },

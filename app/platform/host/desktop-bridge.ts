@@ -6,12 +6,14 @@ import { coverLostPage } from './lost-page';
 
 /** The host writes this mark into the page it serves; its content is the window's id. */
 const MARK = 'meta[name="savanto-window"]';
+const MAIN_WINDOW = 'main_app';
 
 /** The page's access to the host that serves it. */
 @Injectable({ providedIn: 'root' })
 export class DesktopBridge {
   /** True when the page holds the host's channel, in whatever window it was opened. */
   readonly isDesktopHost: boolean;
+  readonly isMainWindow: boolean;
   readonly hostChannel: HostChannel | null = null;
   readonly instance: HostConnection | null = null;
   /** The window's own name, "main" for the main window, and that of the window that asked for it. */
@@ -21,6 +23,7 @@ export class DesktopBridge {
   constructor() {
     const windowId = typeof document === 'undefined' ? null : document.querySelector(MARK)?.getAttribute('content');
     this.isDesktopHost = !!windowId;
+    this.isMainWindow = !windowId || windowId === MAIN_WINDOW;
     if (!windowId) return;
     const address = `ws://${location.host}/channel?window=${encodeURIComponent(windowId)}`;
     this.instance = new HostConnection(address, coverLostPage);

@@ -1,7 +1,8 @@
 import { Injectable, signal } from '@angular/core';
 
-export interface SidebarMarking {
+export interface SidebarBar {
   mark(view: string, index: number): void;
+  focus(): void;
 }
 
 /** Lets the root page show or hide the sidebar, and pages mark their own entry in it. */
@@ -11,7 +12,7 @@ export class SidebarService {
   isPaying = false;
 
   private readonly hidden = signal(true);
-  private sidebar: SidebarMarking | undefined;
+  private sidebar: SidebarBar | undefined;
 
   get isHide(): boolean {
     return this.hidden();
@@ -21,8 +22,13 @@ export class SidebarService {
     this.hidden.set(flag);
   }
 
-  setComponent(sidebar?: SidebarMarking): void {
+  setComponent(sidebar?: SidebarBar): void {
     this.sidebar = sidebar;
+  }
+
+  /** Gives it the keyboard, when it can be seen. */
+  focus(): void {
+    if (!this.isHide) this.sidebar?.focus();
   }
 
   /** A page marks its entry when it is shown: the slug, and the entry's position for the keyboard. */

@@ -6,6 +6,7 @@ import { AppServices } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
 import { SharedCommonModule } from '../../widgets/shared';
+import { entryOfAddress } from '../sidebar';
 
 addIcons({ constructOutline });
 
@@ -35,7 +36,10 @@ export class NotBuiltPage {
   private readonly sidebar = inject(SidebarService);
 
   ionViewWillEnter(): void {
-    this.app.view = this.router.url.split(/[/?]/)[1];
+    const { url } = this.router;
+    const entry = entryOfAddress(url);
+    this.app.view = url.split(/[/?]/)[1];
+    if (entry) this.sidebar.setMenuIndex(entry.slug, entry.index);
     this.sidebar.hideSidebar(false);
   }
 }

@@ -1,15 +1,7 @@
-import {
-  Component,
-  HostListener,
-  type OnDestroy,
-  type OnInit,
-  computed,
-  inject,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, HostListener, type OnDestroy, type OnInit, computed, inject, signal } from '@angular/core';
 import { NavController, Platform } from '@ionic/angular';
 import { Store } from '@ngrx/store';
+import { concatMap } from 'rxjs';
 import type { MainWindowInit, SubWindowInit, SubWindowOptions } from '../../../contracts/channels';
 import { DeviceInfo } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
@@ -19,20 +11,17 @@ import { AuthServices, type CloudUser } from '../../platform/auth';
 import { BuildSettings } from '../../platform/build-settings';
 import { MenuService } from '../../platform/dialogs';
 import { AppServices, type Branch, DesktopBridge, type StaffUser } from '../../platform/host';
-import { KeypressService } from '../../platform/keyboard';
 import { PreloaderService } from '../../platform/preloader';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { ShopActions, type StaffOrBranch } from '../../store';
-import { Sidebar } from '../sidebar';
 import { AuthUIService } from '../sign-in';
 import { AccountStart } from './account-start';
 import { AdminConsoleCommand } from './admin-console-command';
-import { CashDrawerKey } from './cash-drawer-key';
 import { deviceId } from './device-id';
+import { GlobalKeys } from './global-keys';
 import { LanguageStart } from './language-start';
-import { LatestOnly } from './latest-only';
 import { NetworkStage } from './network-stage';
 import { Quit } from './quit';
 import { StaffChoice } from './staff-choice';
@@ -51,17 +40,15 @@ export class Root implements OnInit, OnDestroy {
   readonly ready = signal(false);
   readonly ipcReady = signal(false);
   currentUID: string | undefined;
-  ipcToInitTimeout: ReturnType<typeof setTimeout> | undefined;
 
   readonly app = inject(AppServices);
+  readonly auth = inject(AuthServices);
   readonly spinner = inject(SpinnerService);
   private readonly bridge = inject(DesktopBridge);
-  private readonly auth = inject(AuthServices);
   private readonly authUI = inject(AuthUIService);
   private readonly alerts = inject(AlertServices);
   private readonly db = inject(LocalDatabase);
   private readonly i18n = inject(I18nService);
-  private readonly keypress = inject(KeypressService);
   private readonly menus = inject(MenuService);
   private readonly navigation = inject(NavController);
   private readonly platform = inject(Platform);
@@ -74,27 +61,14 @@ export class Root implements OnInit, OnDestroy {
   private readonly account = inject(AccountStart);
   private readonly quit = inject(Quit);
   private readonly updates = inject(UpdateOffers);
-  private readonly drawer = inject(CashDrawerKey);
+  private readonly keys = inject(GlobalKeys);
   private readonly admin = inject(AdminConsoleCommand);
-  private readonly shownSidebarElement = viewChild(Sidebar);
 
   readonly shownSidebar = computed(() => this.ready() && !this.sidebar.isHide);
-
-  private mainStarted = false;
-  private firstReady = true;
-  private networkKnown: Promise<unknown> = Promise.resolve();
-  // A change of account that arrives while the last one is still being handled waits for it; of several only the
-  // newest counts.
-  private readonly signInStates = new LatestOnly<{ user: CloudUser | null; appPath?: string }>(({ user, appPath }) =>
-    this.onSignInState(user, appPath),
-  );
-
-  get spinnerText(): string {
-    return this.app.spinnerText ?? '';
-  }
+  private networkKnown: Promise<unknown> | undefined;
 
   ngOnInit(): void {
-    this.initializeApp().catch((error: unknown) => Logger.error('window not started', error));
+    void this.attempt('window', this.initializeApp());
   }
 
   ngOnDestroy(): void {
@@ -103,96 +77,47 @@ export class Root implements OnInit, OnDestroy {
 
   async initializeApp(): Promise<void> {
     await this.platform.ready();
-    this.app.syncSubject.subscribe(finished => {
-      if (finished) this.handOver().catch((error: unknown) => Logger.error('hand-over', error));
-    });
-    const channel = this.bridge.hostChannel;
-    if (channel) {
-      this.startIPCToInitTimeout();
-      channel.once('init', (_event, message) => void this.onInit(message));
-    } else if (BuildSettings.production) {
-      alert(OUTSIDE);
-      return;
-    } else {
-      this.ipcReady.set(true);
-      this.initialMainApp();
-    }
+    if (!this.bridge.isDesktopHost && BuildSettings.production) return alert(OUTSIDE);
+    this.initialPlatform();
+    this.networkKnown = this.network.initialNetworkMonitor();
     this.menus.initial(['contactSelector']);
-    this.sidebar.hideSidebar(true);
-  }
-
-  /** The host's `init` may be lost: the window then starts as the main one. */
-  startIPCToInitTimeout(): void {
-    this.ipcToInitTimeout ??= setTimeout(() => {
-      if (!this.ipcReady()) {
-        this.ipcReady.set(true);
-        this.initialMainApp();
-      }
-      this.ipcToInitTimeout = undefined;
-    }, INIT_LIMIT);
+    const init = await this.hostInit();
+    if (init && !init.isMainWindow) await this.attempt('auxiliary window', this.initialSubApp(init));
+    else this.initialMainApp(init?.appPath);
+    this.ipcReady.set(true);
   }
 
   initialMainApp(appPath?: string): void {
-    if (this.mainStarted) return;
-    this.mainStarted = true;
-    void this.attempt('texts', this.language.initialTranslate());
+    this.bridge.name = 'main';
     this.spinner.show();
-    this.networkKnown = this.attempt('network', this.network.initialNetworkMonitor());
     this.quit.initialAppBeforeClose();
-    this.initialPlatform();
-    this.initialAppVersion();
-    this.initialAuth().subscribe({
-      next: user => this.signInStates.push({ user, appPath }),
-      error: (error: unknown) => {
-        Logger.error('sign-in state', error);
-        this.signInStates.push({ user: null, appPath });
-      },
-    });
+    this.app.syncSubject.subscribe(() => void this.attempt('hand-over', this.handOver()));
+    // A change of account that arrives while the last one is still being handled waits for it.
+    this.auth
+      .initial()
+      .pipe(concatMap(user => this.attempt('sign-in state', this.onSignInState(user, appPath))))
+      .subscribe();
   }
 
   async initialSubApp(message: SubWindowInit): Promise<void> {
-    if (!message.name) return;
-    await this.attempt('texts', this.language.initialTranslate());
-    this.initialPlatform();
-    this.initialAppVersion();
-    void this.attempt('network', this.network.initialNetworkMonitor());
+    const { name, stageName, parentName, userUID, token, user, branch, data } = message;
+    if (!name) return;
+    this.bridge.name = name;
+    this.bridge.parentName = parentName;
     const options = { ...EVERYTHING, ...message.options };
     this.options.set(options);
     this.ready.set(true);
-    this.app.sharedWindowsData = message.data ?? {};
-    await this.navigation.navigateRoot(`/${message.name}`, { replaceUrl: true });
-    const { stageName, userUID, token, user, branch } = message;
+    this.app.sharedWindowsData = data ?? {};
+    await this.navigation.navigateRoot(`/${name}`, { replaceUrl: true });
     if (!stageName || !userUID || !token || !user || !branch) return;
     if (options.database) await this.account.initialDatabase(userUID, this.db.secondaryWindow);
     if (options.auth) {
-      this.initialAuth().subscribe();
+      this.auth.initial().subscribe();
       await this.account.initialApi();
       await this.account.initialCloud(userUID);
     }
-    if (options.staff) {
-      this.app.setUserAndBranch(user as StaffUser, branch as Branch);
-      this.store.dispatch(
-        ShopActions.setCurrentUserAndBranch({ user: user as StaffOrBranch, branch: branch as StaffOrBranch }),
-      );
-    }
-    if (options.sidebar) this.menus.initial(['contactSelector']);
+    if (options.staff) this.setStaff(user as StaffOrBranch, branch as StaffOrBranch);
     this.store.dispatch(ShopActions.shopReady());
-  }
-
-  initialAuth() {
-    return this.auth.initial();
-  }
-
-  initialPlatform(): void {
-    const uuid = deviceId();
-    DeviceInfo.uuid = uuid;
-    this.app.deviceId = { uuid };
-    this.app.info = { platform: 'desktop', userAgent: navigator.userAgent, language: navigator.language };
-    this.app.isTablet = false;
-  }
-
-  initialAppVersion(): void {
-    this.app.appVersion = VERSION;
   }
 
   openAuthModal(): void {
@@ -212,18 +137,23 @@ export class Root implements OnInit, OnDestroy {
     return false;
   }
 
-  private async onInit(message: MainWindowInit | SubWindowInit): Promise<void> {
-    if (message.isMainWindow) {
-      this.ipcReady.set(true);
-      this.bridge.name = 'main';
-      this.initialMainApp(message.appPath);
-      return;
-    }
-    clearTimeout(this.ipcToInitTimeout);
-    this.bridge.name = message.name;
-    this.bridge.parentName = message.parentName;
-    await this.attempt('auxiliary window', this.initialSubApp(message));
-    this.ipcReady.set(true);
+  private initialPlatform(): void {
+    const uuid = deviceId();
+    DeviceInfo.uuid = uuid;
+    this.app.deviceId = { uuid };
+    this.app.info = { platform: 'desktop', userAgent: navigator.userAgent, language: navigator.language };
+    this.app.isTablet = false;
+    this.app.appVersion = VERSION;
+  }
+
+  /** Which window the host says this is. Its word may be lost: the main window then starts without it. */
+  private hostInit(): Promise<MainWindowInit | SubWindowInit | undefined> {
+    return new Promise(resolve => {
+      const { hostChannel, isMainWindow } = this.bridge;
+      if (!hostChannel) return resolve(undefined);
+      hostChannel.once('init', (_event, message) => resolve(message));
+      if (isMainWindow) setTimeout(() => resolve(undefined), INIT_LIMIT);
+    });
   }
 
   private async onSignInState(user: CloudUser | null, appPath?: string): Promise<void> {
@@ -239,8 +169,10 @@ export class Root implements OnInit, OnDestroy {
       return;
     }
     this.account.resetAllData();
+    if (user) this.preloader.present();
+    this.spinner.hide();
     await this.attempt('start page', this.navigation.navigateRoot('/preload', { replaceUrl: true }));
-    if (!user) return this.showSignIn();
+    if (!user) return this.forceLogoutAndDestroyDatabase();
     try {
       await this.openAccount(user.uid, appPath);
     } catch (error) {
@@ -249,22 +181,17 @@ export class Root implements OnInit, OnDestroy {
     }
   }
 
-  private showSignIn(): void {
+  private forceLogoutAndDestroyDatabase(): void {
     this.currentUID = undefined;
     this.db.clearInstance();
     this.preloader.dismiss();
     this.bridge.hostChannel?.send('finished-splash-screen');
     this.bridge.hostChannel?.send('main-user-logout');
-    setTimeout(() => {
-      void this.authUI.openAuthModal('login', false);
-      this.spinner.hide();
-    }, 300);
+    setTimeout(() => void this.authUI.openAuthModal('login', false), 300);
   }
 
   private async openAccount(account: string, appPath?: string): Promise<void> {
     await this.authUI.dismissAuthModal();
-    this.preloader.present();
-    this.spinner.hide();
     this.ready.set(true);
     this.bridge.hostChannel?.send('finished-splash-screen');
     await this.networkKnown;
@@ -272,12 +199,13 @@ export class Root implements OnInit, OnDestroy {
     if (isOnline() && !(await this.account.hasSyncStatus(account)) && isOnline()) {
       this.preloader.dismiss();
       await this.account.forceToOfflineMode();
-      this.preloader.present();
     }
     this.currentUID = account;
     this.bridge.hostChannel?.send('init', { userUID: account });
     this.app.setConfirmToClose(true);
     if (!(await this.account.initialDatabase(account, undefined, appPath))) return this.failToOpen();
+    // Once more: the shop's picture can be read now.
+    this.preloader.present();
     await this.attempt('texts', this.language.initialTranslate(account));
     await this.attempt('cloud', this.account.initialCloud(account));
     // The pull goes its own way through the host; the REST API's token is there when the first call needs it.
@@ -304,8 +232,7 @@ export class Root implements OnInit, OnDestroy {
         await this.navigation.navigateRoot('/profile', { replaceUrl: true });
         return;
       }
-      this.app.setUserAndBranch(choice.user, choice.branch);
-      this.store.dispatch(ShopActions.setCurrentUserAndBranch(choice));
+      this.setStaff(choice.user, choice.branch);
       await this.navigation.navigateRoot('/pos', { replaceUrl: true });
       this.sidebar.hideSidebar(false);
       this.admin.install();
@@ -317,28 +244,21 @@ export class Root implements OnInit, OnDestroy {
 
   private appReady(): void {
     this.ready.set(true);
-    this.updates.initialApp = false;
-    if (this.firstReady) {
-      this.initialGlobalKeyPress();
+    if (this.updates.initialApp) {
+      this.updates.initialApp = false;
+      this.keys.initialGlobalKeyPress();
       this.updates.initialAppUpdater();
     }
-    this.firstReady = false;
     this.store.dispatch(ShopActions.shopReady());
     setTimeout(() => this.preloader.dismiss(), 300);
-    this.updates.checkOnce();
   }
 
-  private initialGlobalKeyPress(): void {
-    this.keypress.watch().subscribe(event => {
-      if (!event || (event.key !== 'F9' && event.key !== 'F12')) return;
-      event.preventDefault();
-      event.stopPropagation();
-      if (event.key === 'F12') return void this.attempt('cash drawer', this.drawer.openCashDrawer());
-      this.shownSidebarElement()?.focus();
-      this.shownSidebarElement()?.activeKey.set(true);
-    });
+  private setStaff(user: StaffOrBranch, branch: StaffOrBranch): void {
+    this.app.setUserAndBranch(user as StaffUser, branch as Branch);
+    this.store.dispatch(ShopActions.setCurrentUserAndBranch({ user, branch }));
   }
 
+  /** A step whose failure must not end the start. */
   private async attempt<Result>(what: string, work: Promise<Result>): Promise<Result | undefined> {
     try {
       return await work;

@@ -17,7 +17,6 @@ export class UpdateOffers {
   initialApp = true;
   isAppUpdaterError = false;
   toastInstanceAppUpdate: HTMLIonToastElement | undefined;
-  appUpdateCheckingTimeout: ReturnType<typeof setTimeout> | undefined;
 
   private readonly app = inject(AppServices);
   private readonly bridge = inject(DesktopBridge);
@@ -26,7 +25,8 @@ export class UpdateOffers {
   private readonly preloader = inject(PreloaderService);
   private readonly i18n = inject(I18nService);
 
-  initialAppUpdater(): true {
+  /** Listens for updates, and lets the host look for one a moment later. */
+  initialAppUpdater(): void {
     this.bridge.hostChannel?.on('app-updater', (_event, { action, message }) => {
       if (action === 'update-available') {
         this.app.isUpdateAvailable = true;
@@ -38,15 +38,7 @@ export class UpdateOffers {
         void this.appUpdaterErrorAlert(message);
       }
     });
-    return true;
-  }
-
-  /** Once in a page's life, a moment after the first hand-over. */
-  checkOnce(): void {
-    this.appUpdateCheckingTimeout ??= setTimeout(
-      () => this.bridge.hostChannel?.send('app-checking-for-update'),
-      CHECK_AFTER,
-    );
+    setTimeout(() => this.bridge.hostChannel?.send('app-checking-for-update'), CHECK_AFTER);
   }
 
   async appUpdateAvailablePresent(version: string, now = false): Promise<void> {

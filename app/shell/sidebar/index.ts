@@ -1,2 +1,2 @@
-export { Sidebar } from './sidebar';
+export { entryOfAddress } from './entries';
 export { SidebarModule } from './sidebar.module';

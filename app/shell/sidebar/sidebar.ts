@@ -20,7 +20,7 @@ import { LocalDatabase } from '../../core/database';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { AppServices, DesktopBridge } from '../../platform/host';
-import { type SidebarMarking, SidebarService } from '../../platform/sidebar';
+import { type SidebarBar, SidebarService } from '../../platform/sidebar';
 import { I18nService, textOf } from '../../platform/texts';
 import { NotificationServices } from '../../services/notifications';
 import { ReceiptActions, selectCurrentBranch, selectNumTodayReceipts } from '../../store';
@@ -49,7 +49,7 @@ const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'F9', 'Enter'];
     '(document:click)': 'activeKey.set(false)',
   },
 })
-export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
+export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
   readonly navigatorsTop = ENTRIES.slice(1, 7);
   readonly navigatorsBottom = ENTRIES.slice(7);
   readonly bell = ENTRIES[0]!;
@@ -123,6 +123,7 @@ export class Sidebar implements SidebarMarking, AfterViewInit, OnDestroy {
 
   focus(): void {
     this.element.nativeElement.focus();
+    this.activeKey.set(true);
   }
 
   async onClickNav(entry: SidebarEntry, _event?: Event): Promise<void> {
