@@ -142,11 +142,10 @@ export class MainApp {
       this.mainWindow.show();
       this.warmPrinting();
     },
-    'show-splash-screen': () => this.splashScreen.show(),
-    'hide-splash-screen': () => {
-      this.splashScreen.finish();
-      this.comeForward();
+    'show-splash-screen': () => {
+      if (!this.shutdown.hasBegun) this.splashScreen.show();
     },
+    'hide-splash-screen': () => this.showMainWindow(),
     'app-menu': ({ id }) => {
       if (Object.hasOwn(this.menuActions, id)) this.menuActions[id as keyof MenuActions]();
     },
@@ -199,10 +198,14 @@ export class MainApp {
   }
 
   private startTimeoutSplashScreen(): void {
-    this.timeoutSplashScreen = setTimeout(() => {
-      this.splashScreen.finish();
-      this.comeForward();
-    }, SPLASH_LIMIT);
+    this.timeoutSplashScreen = setTimeout(() => this.showMainWindow(), SPLASH_LIMIT);
+  }
+
+  /** At its ordinary size. A program that is closing keeps it hidden. */
+  private showMainWindow(): void {
+    if (this.shutdown.hasBegun) return;
+    this.splashScreen.finish();
+    this.mainWindow.show();
   }
 
   private send<Channel extends keyof HostToPage>(channel: Channel, ...data: [HostToPage[Channel]?]): void {

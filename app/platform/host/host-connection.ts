@@ -8,8 +8,8 @@ interface WaitingCall {
   reject(error: Error): void;
 }
 
-/** Said once at the start, when the page may not listen yet: kept for whoever listens first. */
-const KEPT_UNTIL_HEARD = new Set(['init', 'app-menu']);
+/** Said once, when the page may not listen yet: kept for whoever listens first. The host waits for its page to close. */
+const KEPT_UNTIL_HEARD = new Set(['init', 'app-menu', 'app-before-quit']);
 
 /** The code with which the host closes a channel when its window's page is open elsewhere. */
 const REPLACED = 4001;
