@@ -22,6 +22,9 @@ const PIXELS_PER_MM = 96 / 25.4;
 const PATIENCE = 30_000;
 const A4 = { width: 210, height: 297 };
 
+/** On a roll nothing has a page of its own. */
+const UNBROKEN = '<style>@page{size:auto!important}*{break-before:auto!important;break-after:auto!important}</style>';
+
 /**
  * Turns markup into PDF in a browser that nobody sees. It is kept, because starting it takes longer than the sale's
  * receipt may. The pages it draws hold stored texts: they run no scripts and reach nothing outside themselves.
@@ -61,11 +64,11 @@ export class PrintPress {
 
   private async printNow({ markup, width, height }: PrintSheet): Promise<PrintedSheet> {
     const session = await this.open();
-    await show(session, printPage(markup));
-    const printed =
-      width && !height
-        ? await printRoll(session, width)
-        : await printPages(session, width && height ? { width, height } : A4);
+    const isRoll = width && !height;
+    await show(session, printPage(isRoll ? markup + UNBROKEN : markup));
+    const printed = isRoll
+      ? await printRoll(session, width)
+      : await printPages(session, width && height ? { width, height } : A4);
     // Nothing of one customer stays for the next.
     await show(session, '');
     return printed;
