@@ -63,17 +63,28 @@ const CUPS: Printers = {
     ]);
     const args = ['-d', printerName, '-t', title, ...options, '--', file];
     // Many drivers of receipt printers pass over the number of copies, so every copy is a job of its own.
-    for (let copy = 0; copy < copies; copy++) await run('lp', args, ENGLISH);
+    for (let copy = 0; copy < copies; copy++) await tool('lp', ...args);
   },
 };
 
 /** Answers nothing when the system has no queue at all, which the tool calls a failure. */
 async function lpstat(...args: string[]): Promise<string> {
-  const { stdout } = await run('lpstat', args, ENGLISH).catch((error: unknown) => {
-    if (/No destinations added/i.test(String((error as { stderr?: unknown }).stderr))) return { stdout: '' };
+  try {
+    return await tool('lpstat', ...args);
+  } catch (error) {
+    if (/No destinations added/i.test(String(error))) return '';
     throw error;
-  });
-  return stdout;
+  }
+}
+
+/** Rejects with the tool's own complaint: the command line before it means nothing to the user. */
+async function tool(program: string, ...args: string[]): Promise<string> {
+  try {
+    return (await run(program, args, ENGLISH)).stdout;
+  } catch (error) {
+    const complaint = String((error as { stderr?: unknown }).stderr ?? '').trim();
+    throw complaint ? new Error(complaint) : error;
+  }
 }
 
 const WINDOWS: Printers = {

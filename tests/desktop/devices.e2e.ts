@@ -67,9 +67,12 @@ describe('silent printing', () => {
     expect(printed).toMatchObject({ pages: 2 });
     expect(printed!.width).toBeCloseTo(80, 0);
 
-    for (const printerName of ['', 'unplugged']) {
+    for (const [printerName, message] of [
+      ['', { deviceName: '' }],
+      ['unplugged', { message: 'lp: Error - The printer or class does not exist.' }],
+    ]) {
       const [answer] = await savanto.say('app-print', { ...receipt, printerName }, 'app-printer');
-      expect(answer).toMatchObject({ action: 'print-error', message: expect.any(Object) });
+      expect(answer).toMatchObject({ action: 'print-error', message });
     }
   });
 

@@ -1,5 +1,6 @@
 import { Logger } from '../../core/logger';
 
+const PIECE = 32_768;
 const PICTURE = /(<img\b[^>]*?\ssrc=)"(?!data:)([^"]+)"/gi;
 
 /** The print page reaches nothing outside itself, so the pictures travel within the markup. */
@@ -25,6 +26,9 @@ async function asDataAddress(address: string): Promise<string> {
   const response = await fetch(address);
   if (!response.ok) throw new Error(`The picture was answered with ${response.status}.`);
   const bytes = new Uint8Array(await response.arrayBuffer());
-  const text = Array.from(bytes, byte => String.fromCharCode(byte)).join('');
+  // In pieces: a picture has more bytes than a call may have arguments.
+  let text = '';
+  for (let start = 0; start < bytes.length; start += PIECE)
+    text += String.fromCharCode(...bytes.subarray(start, start + PIECE));
   return `data:${response.headers.get('content-type') ?? ''};base64,${btoa(text)}`;
 }
