@@ -1,7 +1,10 @@
 import type { SerialPort } from 'serialport';
+import { withinTime } from '../within-time';
 
 /** ESC p: a pulse on the connector's pin 2, 25 on and 250 off, in steps of 2 ms. */
 export const DEFAULT_CODES = [27, 112, 0, 25, 250];
+
+const WRITING_PATIENCE = 5_000;
 
 /** Reads "27,112,0,25,250" as typed in the settings; pieces that are no codes are dropped. */
 export function readCodes(command: string | undefined): number[] {
@@ -35,7 +38,8 @@ export class CashDrawer {
     if (!byUSB) throw {};
     await this.openPort();
     try {
-      await this.write(Buffer.from((codes.length ? codes : DEFAULT_CODES).map(code => Math.trunc(code) % 256)));
+      const bytes = Buffer.from((codes.length ? codes : DEFAULT_CODES).map(code => Math.trunc(code) % 256));
+      await withinTime(this.write(bytes), WRITING_PATIENCE, 'The port does not take the pulse.');
     } catch (error) {
       console.error('cashDrawerPort write error : ', error);
       throw error;
