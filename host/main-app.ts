@@ -40,7 +40,8 @@ export class MainApp {
     this.mainWindow = new WebWindow(MAIN, parts);
     this.splashScreen = new SplashScreen(this.mainWindow);
     this.subWindows = new SubWindows(parts, () => this.sharedWindowObject);
-    this.customerDisplay = new CustomerDisplay(parts, this.subWindows, () => !!this.sharedWindowObject['userUID']);
+    const isSignedIn = () => !!this.sharedWindowObject['userUID'];
+    this.customerDisplay = new CustomerDisplay(parts, this.mainWindow, this.subWindows, isSignedIn);
     this.shutdown = new SafeShutdown(parts, this.mainWindow, this.subWindows, language);
     this.devices = new Devices(parts, parts.server.link, language);
   }
@@ -64,7 +65,7 @@ export class MainApp {
 
   /** A second start of the program brings the first one to the front. */
   comeForward(): void {
-    if (!this.shutdown.hasBegun) this.mainWindow.show();
+    if (!this.shutdown.hasBegun) void this.mainWindow.show();
   }
 
   private mainPageReady(): void {
@@ -139,7 +140,7 @@ export class MainApp {
       if (this.shutdown.hasBegun) return;
       this.splashScreen.finish();
       this.mainWindow.maximize();
-      this.mainWindow.show();
+      void this.mainWindow.show();
       this.warmPrinting();
     },
     'show-splash-screen': () => {
@@ -205,7 +206,7 @@ export class MainApp {
   private showMainWindow(): void {
     if (this.shutdown.hasBegun) return;
     this.splashScreen.finish();
-    this.mainWindow.show();
+    void this.mainWindow.show();
   }
 
   private send<Channel extends keyof HostToPage>(channel: Channel, ...data: [HostToPage[Channel]?]): void {

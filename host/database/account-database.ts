@@ -114,7 +114,10 @@ export class AccountDatabase {
       rows = all.slice(skip, limit < 0 ? undefined : skip + limit);
     } else rows = range.all(from, to, limit, skip);
     if (!include_docs) return JSON.stringify({ rows: rows.map(([id, rev]) => ({ id, key: id, value: { rev } })) });
-    return `{"rows":[${rows.map(([id, body]) => `{"id":${JSON.stringify(id)},"doc":${body}}`).join(',')}]}`;
+    // Added piece by piece, a long answer is copied only once: when it is sent.
+    let listed = '';
+    for (const [id, body] of rows) listed += `${listed && ','}{"id":${JSON.stringify(id)},"doc":${body}}`;
+    return `{"rows":[${listed}]}`;
   }
 
   query(view: string, options: ViewOptions): string {

@@ -39,8 +39,8 @@ const OPENING_PATIENCE = 20_000;
 export class BrowserDriver {
   private running: BrowserProcess | undefined;
   private turn: Promise<unknown> = Promise.resolve();
-  private readonly claimed = new Set<Target>();
-  private latest: CDPSession | undefined;
+  /** The open windows, the main one first. */
+  private readonly pages = new Map<Target, CDPSession>();
   private helper: ChildProcess | undefined;
   private isClosed = false;
 
@@ -95,7 +95,8 @@ export class BrowserDriver {
   }
 
   async displays(): Promise<Display[]> {
-    const asked = this.latest?.send('Emulation.getScreenInfos');
+    const [anyPage] = this.pages.values();
+    const asked = anyPage?.send('Emulation.getScreenInfos');
     const { screenInfos } = (await asked?.catch((error: unknown) => {
       console.warn('The browser does not tell the displays; a newer one does', error);
     })) ?? { screenInfos: [] };
@@ -124,17 +125,16 @@ export class BrowserDriver {
     const browser = await this.running.started;
     // The page may have moved on by now, but it keeps this much of its address.
     const mark = address.replace(/[&#].*/, '');
-    const target = await browser.waitForTarget(target => target.url().includes(mark) && !this.claimed.has(target), {
+    const target = await browser.waitForTarget(target => target.url().includes(mark) && !this.pages.has(target), {
       timeout: OPENING_PATIENCE,
     });
-    this.claimed.add(target);
     const session = await target.createCDPSession();
-    this.latest = session;
+    this.pages.set(target, session);
     const gone = new Promise<void>(done => {
       browser.once('disconnected', () => done());
       browser.on('targetdestroyed', destroyed => destroyed === target && done());
     });
-    void gone.then(() => this.claimed.delete(target));
+    void gone.then(() => this.pages.delete(target));
     return { session, target, gone };
   }
 
@@ -212,7 +212,7 @@ export class BrowserDriver {
   private async mindForeign(browser: Browser, target: Target): Promise<void> {
     if (target.type() !== 'page' || target.url().startsWith('chrome://print')) return;
     await this.turn;
-    if (this.claimed.has(target) || !browser.connected) return;
+    if (this.pages.has(target) || !browser.connected) return;
     const isOthers = /^https?:/.test(target.url()) && new URL(target.url()).hostname !== PAGE_HOST;
     if (isOthers) this.options.openExternal(target.url());
     try {

@@ -15,6 +15,8 @@ const NAME = 'customer_display';
 /** Set when the display is to open at the first sign-in. */
 const ON_STARTUP = 'customer_display_on_startup';
 
+const SCREEN_INTERVAL = 1_000;
+
 const OPTIONS = { database: false, auth: false, staff: false, sidebar: false };
 
 /** Notices that are Thai in both languages. */
@@ -25,8 +27,12 @@ const SIGN_IN_FIRST = 'โปรดเข้าสู่ระบบ เพื�
 
 /** The window that shows the customer the present sale, on the last of several displays. */
 export class CustomerDisplay {
+  private watch: NodeJS.Timeout | undefined;
+  private isAway = false;
+
   constructor(
     private readonly parts: CustomerDisplayParts,
+    private readonly mainWindow: WebWindow,
     private readonly windows: SubWindows,
     private readonly isSignedIn: () => boolean,
   ) {}
@@ -51,8 +57,12 @@ export class CustomerDisplay {
     if (screen) {
       window.setBounds(screen.workArea);
       window.fullScreen();
+      this.isAway = false;
+      this.watch ??= setInterval(() => void this.followScreen(), SCREEN_INTERVAL).unref();
     }
-    window.show();
+    await window.show();
+    // It has come by itself: the keyboard and the scanner stay with the sale.
+    if (!notice) void this.mainWindow.show();
     return window;
   }
 
@@ -68,6 +78,17 @@ export class CustomerDisplay {
   withAccount(action: () => unknown): void {
     if (this.isSignedIn()) void action();
     else this.alertAuth();
+  }
+
+  /** The window of a display that is unplugged, or asleep, would come to cover the sale on the till's own. */
+  private async followScreen(): Promise<void> {
+    const window = this.windows.get(NAME);
+    if (!window) return;
+    const displays = await this.parts.shell.displays();
+    if (this.isAway && customerScreen(displays)) await this.openCustomerDisplay(false);
+    if (this.isAway || displays.length !== 1) return;
+    this.isAway = true;
+    window.hide();
   }
 
   private alertAuth(): void {

@@ -34,7 +34,7 @@ export class SubWindows {
   createOrPopupSubWindow(name: string, values: SubWindowValues, parentName?: string): WebWindow {
     const open = this.windows.get(name);
     if (open) {
-      open.show();
+      void open.show();
       return open;
     }
     const window = new WebWindow(name, this.desk, name);

@@ -57,8 +57,8 @@ export class WebWindow {
     return !!this.instance?.hasDialog();
   }
 
-  show(): void {
-    void this.instance?.show();
+  async show(): Promise<void> {
+    await this.instance?.show();
   }
 
   hide(): void {

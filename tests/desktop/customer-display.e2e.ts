@@ -21,7 +21,7 @@ const PAGE = `<!doctype html><html><head><title>Page</title></head><body><script
   socket.onmessage = event => heard.push(JSON.parse(event.data));
 </script></body></html>`;
 
-/** The test's one screen, taken for two that stand side by side. */
+/** The test's one screen, taken for two that stand side by side whenever the browser tells of it. */
 const half = (left: number): Display => {
   const bounds = { left, top: 0, width: 800, height: 900 };
   return { bounds, workArea: bounds, isPrimary: left === 0 };
@@ -30,8 +30,8 @@ const half = (left: number): Display => {
 let displays = [half(0), half(800)];
 
 class TwoDisplays extends BrowserShell {
-  override displays(): Promise<Display[]> {
-    return Promise.resolve(displays);
+  override async displays(): Promise<Display[]> {
+    return (await super.displays()).length ? displays : [];
   }
 }
 
@@ -123,15 +123,24 @@ it('covers the second display, and is the same window when opened again', async 
   });
   const session = await display.createCDPSession();
   const bounds = async () => (await session.send('Browser.getWindowForTarget')).bounds;
-  await until(async () => (await bounds()).windowState === 'fullscreen', 'the full screen');
+  const becomes = (state: string) => until(async () => (await bounds()).windowState === state, state);
+  await becomes('fullscreen');
+
+  // Unplugged, it must not cover the sale on the other one.
+  displays = [half(0)];
+  await becomes('minimized');
+  displays = [half(0), half(800)];
+  await becomes('fullscreen');
 
   await say(main, 'app-menu', { id: 'openCustomerDisplay' });
-  await until(async () => (await bounds()).windowState === 'fullscreen', 'the full screen');
+  await becomes('fullscreen');
   expect(windows.targets().filter(target => target.url().includes('customer_display'))).toHaveLength(1);
 
   await say(main, 'app-menu', { id: 'toggleCustomerDisplay' });
-  await until(async () => (await bounds()).windowState === 'normal', 'its ordinary size');
-  expect(await bounds()).toMatchObject({ left: expect.closeTo(800, -2), width: expect.closeTo(800, -2) });
+  await becomes('normal');
+  // The desktop may show it on its way there.
+  await until(async () => (await bounds()).left! >= 800 && (await bounds()).top! < 50, 'its place');
+  expect((await bounds()).width).toBeCloseTo(800, -2);
 });
 
 it('hears what the sale screen tells it, and is heard there, as long as it is open', async () => {
@@ -164,4 +173,9 @@ it('needs a second display and an account', async () => {
   await say(main, 'app-menu', { id: 'openCustomerDisplay' });
   expect(await message()).toContain('โปรดเข้าสู่ระบบ');
   expect(isOpen('customer_display')).toBe(false);
+
+  displays = [half(0), half(800)];
+  await say(main, 'init', { userUID: 'shop-1' });
+  await say(main, 'app-menu', { id: 'openCustomerDisplay' });
+  await pageOf('customer_display');
 });
