@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { CloudServerReady } from '../../contracts/cloud-api';
+import { type CloudServerReady, ROUTES } from '../../contracts/cloud-api';
 import { Savanto } from '../support/savanto';
 import { Counter } from './steps';
 
@@ -34,6 +34,13 @@ async function stopServer(): Promise<void> {
   await ended;
 }
 
+/** For the scenes that begin after the registration. */
+async function register(email: string, password: string): Promise<void> {
+  const headers = { 'content-type': 'application/json' };
+  const body = JSON.stringify({ email, password });
+  expect(await fetch(address + ROUTES.signUp, { method: 'POST', headers, body })).toMatchObject({ ok: true });
+}
+
 async function open(dataFolder?: string): Promise<{ savanto: Savanto; counter: Counter }> {
   const savanto = Savanto.start({ dataFolder, env: { SAVANTO_SERVER: address } });
   running.push(savanto);
@@ -51,7 +58,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-it('leads a new shop to the sale screen, and the next start goes straight there', async () => {
+it('leads a new shop to the sale screen, at the next start without a question, and on a second computer', async () => {
   const { savanto, counter } = await open();
   await counter.register(...OWNER);
   await counter.signIn(...OWNER);
@@ -61,11 +68,18 @@ it('leads a new shop to the sale screen, and the next start goes straight there'
   const again = await open(savanto.dataFolder);
   await again.counter.reaches('/pos');
   expect(await again.counter.page.title()).toContain('เจ้าของร้าน — ร้านค้า');
+
+  const second = await open();
+  await second.counter.signIn(...OWNER);
+  await second.counter.pick('เจ้าของร้าน', 'ร้านค้า');
+  // The PIN was set on the other computer.
+  await second.counter.enterPin('4821', 'ระบุรหัส PIN');
+  await second.counter.reaches('/pos');
 });
 
 it('says in Thai why nobody gets in, and keeps what was typed', async () => {
+  await register(...OWNER);
   const { counter } = await open();
-  await counter.register(...OWNER);
   await counter.signIn(OWNER[0], 'opensesami');
   await counter.sees('รหัสผ่านไม่ถูกต้อง');
   await counter.signIn('somsri@shop.test', OWNER[1]);
@@ -83,8 +97,8 @@ it('says in Thai why nobody gets in, and keeps what was typed', async () => {
 });
 
 it('lets a new member of staff in after the account’s password, and with the right PIN only', async () => {
+  await register(...OWNER);
   const { counter } = await open();
-  await counter.register(...OWNER);
   await counter.signIn(...OWNER);
   await counter.reaches('/profile');
   // An address alone opens nothing that is behind the lock.
@@ -106,26 +120,16 @@ it('lets a new member of staff in after the account’s password, and with the r
   await counter.reaches('/pos');
 });
 
-it('gives a second computer the same shop', async () => {
-  const first = await open();
-  await first.counter.register(...OWNER);
-  await first.counter.signIn(...OWNER);
-  await first.counter.beginAsOwner('4821');
-
-  const second = await open();
-  await second.counter.signIn(...OWNER);
-  await second.counter.pick('เจ้าของร้าน', 'ร้านค้า');
-  // The PIN was set on the other computer.
-  await second.counter.enterPin('4821', 'ระบุรหัส PIN');
-  await second.counter.reaches('/pos');
-});
-
 it('gives the keyboard to a dialog and takes it back', async () => {
   const { counter } = await open();
   const { page } = counter;
   await counter.press('หรือทดลองใช้งานก่อน');
-  await page.waitForSelector('ion-alert .alert-button');
-  await counter.press('ทดลองใช้งาน');
+  await page.waitForSelector('ion-alert .alert-button:focus');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('ion-alert', { hidden: true });
+  await counter.press('หรือทดลองใช้งานก่อน');
+  await page.waitForSelector('ion-alert .alert-button:focus');
+  await page.keyboard.press('Enter');
   await counter.pick('เจ้าของร้าน', 'ร้านยาตัวอย่าง');
   await counter.enterPin('1234', 'ระบุรหัส PIN');
   await counter.reaches('/pos');

@@ -110,7 +110,8 @@ export class BranchComponent implements AfterViewInit {
       .pipe(ofType(ShopActions.createdUser, ShopActions.updatedUser), takeUntilDestroyed(this.destroyed))
       .subscribe(() => {
         this.reload();
-        void this.say('success', 'successfully');
+        void this.say('success', this.createBranchData().name ? 'create_new_branch' : 'successfully');
+        this.createBranchData.set({});
       });
     this.actions
       .pipe(ofType(requestFailed), takeUntilDestroyed(this.destroyed))
@@ -248,6 +249,7 @@ export class BranchComponent implements AfterViewInit {
 
   async onBranchNext({ name, avatar }: NewStaffOrBranch): Promise<void> {
     if (!name) return Logger.warn('branch without a name');
+    this.createBranchData.set({ name, avatar });
     await this.create(() => Promise.resolve({ name, avatar }), 'branch');
   }
 

@@ -135,13 +135,13 @@ export class AlertServices {
     try {
       await this.getAlertMessage();
       const alert = await this.alerts.create(this.translateHeaderAndButtonText(options));
-      // Enter then answers with the main button.
-      setTimeout(() => this.findFirstButton(alert)?.focus(), 300);
       // Escape backs out where a button does; the kit would answer for none of them.
       alert.addEventListener('keydown', ({ key }) => {
         if (key === 'Escape') alert.querySelector<HTMLElement>('.alert-button-role-cancel')?.click();
       });
       await alert.present();
+      // Enter then answers with the main button.
+      this.findFirstButton(alert)?.focus();
       return alert;
     } catch (error) {
       Logger.error('alert not shown', error);

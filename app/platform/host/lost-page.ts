@@ -3,7 +3,7 @@ const CLOSED = ['ซาวันโตปิดแล้ว โปรดเป�
 const ELSEWHERE = ['ซาวันโตเปิดอยู่ในหน้าต่างอื่นแล้ว', 'Savanto is open in another window.'];
 
 const STYLE = `position: fixed; inset: 0; z-index: 2147483647; display: flex; flex-direction: column;
-  align-items: center; justify-content: center; gap: 8px; background: rgb(255 255 255 / 92%); font-size: 20px;`;
+  align-items: center; justify-content: center; gap: 8px; background: #f1f4f7; font-size: 20px;`;
 
 let isLeaving = false;
 if (typeof addEventListener === 'function') addEventListener('pagehide', () => (isLeaving = true));

@@ -1,7 +1,10 @@
+import { openAlert } from '../alerts';
+
 /**
- * Puts the cursor into a field of a page or dialog that has just come, unless somebody types there already: a late
- * focus must never take letters away from the field they are meant for.
+ * Puts the cursor into a field of a page or dialog that has just come, unless somebody types there already or answers
+ * a question: a late focus must never take keys away from where they are meant for.
  */
 export function focusFirst(field: HTMLElement | null | undefined, within: string): void {
-  if (field && !document.activeElement?.matches(`${within} input, ${within} textarea`)) field.focus();
+  if (!field || openAlert() || document.activeElement?.matches(`${within} input, ${within} textarea`)) return;
+  field.focus();
 }

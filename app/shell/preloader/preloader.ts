@@ -68,7 +68,8 @@ export class Preloader implements PreloaderOverlay, AfterViewInit, OnDestroy {
       this.logo.set(kept);
       return kept;
     }
-    this.logo.set(undefined);
+    // Presented once more while it is shown, the picture stays until the new one is there.
+    if (!this.isStart()) this.logo.set(undefined);
     const picture = await this.shopServices.loadAvatarURL({ _id: branchId }, true);
     const logo = picture instanceof Blob ? await readAsDataAddress(picture) : undefined;
     this.logo.set(logo);

@@ -60,8 +60,9 @@ export class ShopPreparation {
       try {
         await this.sync.syncDatabase(COLLECTIONS, branches);
       } catch (error) {
+        if (!this.isOutOfReach(error)) throw error;
+        if (!branches.length) throw new StartFailure('[101.2004]', OFFLINE, true, error);
         // A shop that has its data can sell while the server is out of reach; the next start tries again.
-        if (!branches.length || !this.isOutOfReach(error)) throw error;
         Logger.warn('synchronised in part', error);
       }
     }
