@@ -27,7 +27,10 @@ export class SearchThreads {
     /** The server's program, which answers as `answerSearches` when it runs in a thread. */
     private readonly program: string,
     private readonly folder: string,
-  ) {}
+  ) {
+    // One is ready before anybody asks; a shop's own server needs no other.
+    this.leastBusy();
+  }
 
   /** An account's searches are done one after the other, so that no shop has all threads to itself. */
   search(search: Search): Promise<Buffer> {
