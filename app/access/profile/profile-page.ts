@@ -52,7 +52,8 @@ export class ProfilePage implements AfterViewInit {
   }
 
   ngAfterViewInit(): void {
-    setTimeout(() => {
+    // Before anything is painted: the form must not come after a glimpse of the tiles.
+    queueMicrotask(() => {
       const type = this.route.snapshot.data['type'];
       if (type === 'user') this.chooser()?.gotoAddUser();
       if (type === 'branch') this.chooser()?.gotoAddBranch();
