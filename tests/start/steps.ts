@@ -78,9 +78,4 @@ export class Counter {
   async reaches(route: string): Promise<void> {
     await this.page.waitForFunction(route => location.hash === `#${route}`, {}, route);
   }
-
-  /** What the window says on top of everything else. */
-  messages(): Promise<string[]> {
-    return this.page.$$eval('.ngx-toastr', toasts => toasts.map(({ textContent }) => textContent.trim()));
-  }
 }

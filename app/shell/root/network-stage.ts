@@ -5,7 +5,7 @@ import { AppServices, DesktopBridge } from '../../platform/host';
 import { withinTime } from '../../platform/waiting';
 
 const ANSWER_LIMIT = 5000;
-/** The server on the same computer starts together with the program: it may need a moment more. */
+/** What was written offline goes up first, and the shop's own server starts together with the program. */
 const SERVER_START = 2000;
 
 /**

@@ -27,15 +27,19 @@ const UNREACHABLE = {
   'en-US': "The server can't be reached. Please check the internet connection and try again",
 };
 
+const MAIL_NOT_SENT = {
+  'th-TH': 'ส่งอีเมลไม่สำเร็จ โปรดลองใหม่ภายหลัง',
+  'en-US': 'The email could not be sent. Please try again later',
+};
+
 /** The words for a refused sign-in; `texts` is the group `auth.invalid_form`. */
 export function signInErrorText(error: SignInError | undefined, texts: TextGroup, language: LanguageCode): string {
-  const key = TEXT_KEYS[error?.code ?? ''];
+  const { code = '', message, status } = error ?? {};
+  const key = TEXT_KEYS[code];
   if (key) return textOf(texts, key);
-  if (isUnreachable(error)) return UNREACHABLE[language];
-  // Other refusals say it in the server's own words.
-  return (error?.code?.startsWith('auth/') && error.message) || textOf(texts, 'something');
-}
-
-function isUnreachable(error: SignInError | undefined): boolean {
-  return error?.code === 'auth/network-request-failed' || error?.status === 0 || Number(error?.status) >= 500;
+  if (code === 'auth/mail-not-sent') return MAIL_NOT_SENT[language];
+  if (code === 'auth/network-request-failed') return UNREACHABLE[language];
+  // Other refusals have the server's own words. A server that gives a reason was reached, whatever the status.
+  if (code.startsWith('auth/') && message) return message;
+  return status === 0 || Number(status) >= 500 ? UNREACHABLE[language] : textOf(texts, 'something');
 }
