@@ -224,9 +224,9 @@ export class AccountDatabase {
 
   setAside(id: string, reason: string): void {
     this.transaction(() => {
-      // The cloud lacks something of these records now: their next change brings it along.
-      for (const { collection, key } of this.outbox.setAside(id, reason)) {
-        const stored = this.documents.get(`${collection}:${key}`);
+      for (const { collection, key, kind } of this.outbox.setAside(id, reason)) {
+        const stored = kind === 'set' ? this.documents.get(`${collection}:${key}`) : undefined;
+        // The cloud has no such record: the next change brings all of it along, or other tills would get a part.
         if (stored) this.documents.markSent(stored, false);
       }
     });
