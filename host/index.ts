@@ -28,13 +28,13 @@ process.on('unhandledRejection', error => console.error('Something has failed un
 const lock = InstanceLock.request(appPath);
 if (lock) {
   logger.log('startup: got single instance lock, starting app');
-  await start(lock);
+  await setupMainApp(lock);
 } else {
   logger.log('startup: requestSingleInstanceLock failed, an existing instance is still holding it');
   await showRunningInstance();
 }
 
-async function start(lock: InstanceLock): Promise<void> {
+async function setupMainApp(lock: InstanceLock): Promise<void> {
   const browser = findBrowser();
   const hasDisplay = process.platform !== 'linux' || !!(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']);
   const hasWindow = hasDisplay && !!browser && !process.argv.includes('--no-window');
@@ -75,7 +75,9 @@ async function start(lock: InstanceLock): Promise<void> {
     printers,
     exit: async () => {
       setTimeout(() => process.exit(0), CLOSING_PATIENCE);
-      await Promise.allSettled([shell.close(), press.close(), cloud.close().then(() => database.close())]);
+      // The last customer's receipt may still be on its way to the printer.
+      const printed = jobs.finished().then(() => press.close());
+      await Promise.allSettled([shell.close(), printed, cloud.close().then(() => database.close())]);
       await server.close();
       lock.release();
       process.exit(0);

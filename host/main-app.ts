@@ -1,7 +1,7 @@
 import type { HostToPage } from '../contracts/channels';
 import { Devices, type DeviceParts } from './devices';
 import { DEFAULT_LANG_CODE, type LangCode } from './i18n';
-import { menuTemplate, type MenuActions } from './menu';
+import { createMenuTemplate, type MenuActions } from './menu';
 import { isServed, readers, readRelay, relayWindow, type Handlers } from './messages';
 import { SafeShutdown, type ShutdownParts } from './safe-shutdown';
 import { CustomerDisplay, type CustomerDisplayParts } from './windows/customer-display';
@@ -188,7 +188,7 @@ export class MainApp {
   };
 
   private updateAppMenu(): void {
-    this.send('app-menu', menuTemplate(this.customerDisplay.opensOnStartup));
+    this.send('app-menu', createMenuTemplate(this.customerDisplay.opensOnStartup));
   }
 
   /** The first receipt must not wait for the print browser, nor the first page for a browser that nobody needs yet. */

@@ -16,7 +16,7 @@ const edit = (label: string, accelerator: string, command: MenuItem['command']):
   command,
 });
 
-export function menuTemplate(showsOnStartup: boolean): MenuTemplate {
+export function createMenuTemplate(showsOnStartup: boolean): MenuTemplate {
   return [
     { label: 'Application', items: [{ id: 'quit', label: 'Quit', accelerator: 'Command+Q' }] },
     {

@@ -37,7 +37,7 @@ export const readers = {
     const { message, type, title } = fields(data);
     return named(message, message => ({ message, type: boxType(type), title: text(title) }));
   },
-  'app-external-window': data => named(fields(data)['url'], url => (/^https?:\/\//i.test(url) ? { url } : null)),
+  'app-external-window': data => named(fields(data)['url'], webAddress),
   'app-port': data => (fields(data)['action'] === 'get' ? { action: 'get' } : null),
   'app-cash-drawer': data => {
     const { action, portName, byUSB, command } = fields(data);
@@ -96,6 +96,16 @@ function fields(data: unknown): Fields {
 
 function named<Result>(value: unknown, make: (value: string) => Result | null): Result | null {
   return typeof value === 'string' && value ? make(value) : null;
+}
+
+/** Spelled out: the system's opener gets no quotation marks, blanks or other schemes to make something of. */
+function webAddress(text: string): { url: string } | null {
+  try {
+    const { protocol, href } = new URL(text);
+    return /^https?:$/.test(protocol) ? { url: href } : null;
+  } catch {
+    return null;
+  }
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined);

@@ -14,7 +14,8 @@ export interface ShutdownParts extends Desk {
 
 /** Every way of quitting leads through here: the main page closes its database before the process may end. */
 export class SafeShutdown {
-  private confirmation: ConfirmBeforeCloseOptions | undefined;
+  /** Set while the user is to be asked. */
+  private confirmBeforeCloseOptions: ConfirmBeforeCloseOptions | undefined;
   private isAskingToClose = false;
   private silence: AbortController | undefined;
   private closingScreen: ClosingScreen | undefined;
@@ -63,15 +64,15 @@ export class SafeShutdown {
 
   /** With options the user is asked before the main window closes, without them no more. */
   confirmBeforeClose(options: ConfirmBeforeCloseOptions | undefined): void {
-    this.confirmation = options;
+    this.confirmBeforeCloseOptions = options;
   }
 
   /** The close button never closes the main window by itself. */
   async closeButton(): Promise<void> {
-    if (!this.confirmation) return this.beginSafeShutdown();
+    if (!this.confirmBeforeCloseOptions) return this.beginSafeShutdown();
     if (this.isAskingToClose || this.isShuttingDown) return;
     this.isAskingToClose = true;
-    const { type, buttons, title, message } = this.confirmation;
+    const { type, buttons, title, message } = this.confirmBeforeCloseOptions;
     const answer = await this.parts.shell.messageBox({
       type: type ?? 'question',
       title: title ?? this.text('confirm_close_title'),
@@ -80,7 +81,7 @@ export class SafeShutdown {
     });
     this.isAskingToClose = false;
     if (answer !== 0) return;
-    this.confirmation = undefined;
+    this.confirmBeforeCloseOptions = undefined;
     this.parts.server.link.send(this.mainWindow.id, 'main-confirm-before-close');
   }
 

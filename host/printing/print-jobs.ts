@@ -27,6 +27,10 @@ export class PrintJobs {
     return job;
   }
 
+  async finished(): Promise<void> {
+    await this.turn;
+  }
+
   private async printNow(request: PrintRequest): Promise<void> {
     const { printerName, type } = request;
     const copies = request.copies && request.copies > 0 ? Math.trunc(request.copies) : 1;

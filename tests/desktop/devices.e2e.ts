@@ -21,19 +21,19 @@ afterAll(async () => {
   await queue?.close();
 });
 
-describe('silent printing', () => {
-  const lines = '<p>น้ำ ที่ ก่อน ผู้ป่วย</p>'.repeat(20);
-  const receipt = {
-    action: 'to-print',
-    type: 'html',
-    data: `<style>*{margin:0}@page{margin:0}body{font:9pt/13.5pt Tahoma}</style><div>${lines}</div>`,
-    printerName: 'receipts',
-    orientation: 'landscape',
-    silent: true,
-    width: 80,
-    height: -1,
-  };
+const lines = '<p>น้ำ ที่ ก่อน ผู้ป่วย</p>'.repeat(20);
+const receipt = {
+  action: 'to-print',
+  type: 'html',
+  data: `<style>*{margin:0}@page{margin:0}body{font:9pt/13.5pt Tahoma}</style><div>${lines}</div>`,
+  printerName: 'receipts',
+  orientation: 'landscape',
+  silent: true,
+  width: 80,
+  height: -1,
+};
 
+describe('silent printing', () => {
   it('lists the queues of the computer', async () => {
     const [answer] = await savanto.say('app-get-printers', undefined, 'app-printer');
     expect(answer).toMatchObject({ action: 'got-printers', message: [{ name: 'receipts', isDefault: false }] });
@@ -116,4 +116,12 @@ describe('the cash drawer', () => {
     const answers = await savanto.say('app-cash-drawer', { action: 'open', ...request }, 'app-cash-drawer');
     expect(answers).toEqual([answer]);
   });
+});
+
+it('prints the last receipt of the day before the program ends', async () => {
+  const job = { ...receipt, fileName: queue.jobName() };
+  await savanto.say('app-print', job);
+  savanto.signal('SIGTERM');
+  expect(await savanto.ended()).toBe(0);
+  await queue.printed(job.fileName, 1);
 });
