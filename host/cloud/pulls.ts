@@ -6,7 +6,7 @@ import type { Access } from './access';
 import type { OutboxSender } from './outbox-sender';
 
 /** Records fetched at a time: the first pull of a large shop brings tens of thousands. */
-const PAGE = 1_000;
+const PAGE = 4_000;
 
 /** What waits longer is laid over what the pull brings. */
 const FLUSH_PATIENCE = 10_000;
