@@ -1,3 +1,4 @@
+import { provideZoneChangeDetection } from '@angular/core';
 import { platformBrowser } from '@angular/platform-browser';
 import { Logger } from '../core/logger';
 import { BuildSettings } from '../platform/build-settings';
@@ -9,7 +10,10 @@ export function startPages(): void {
   keepFunctionKeys();
   if (BuildSettings.production) startErrorReports(`${BuildSettings.appSlug}@1.0.0`);
   platformBrowser()
-    .bootstrapModule(AppModule)
+    // Without this the framework looks at signals and clicks only: what the host says would wait for the next key.
+    .bootstrapModule(AppModule, {
+      applicationProviders: [provideZoneChangeDetection({ eventCoalescing: true, runCoalescing: true })],
+    })
     .catch((error: unknown) => Logger.error('pages not started', error));
 }
 

@@ -67,8 +67,10 @@ export class LockPage implements OnDestroy {
     this.isLoading.set(true);
     this.toast.dismiss();
     try {
-      if (await this.invalidPassword()) await this.toast.danger(await this.i18n.getText('lock.invalid_form.invalid'));
-      else this.store.dispatch(ShopActions.unlockProfile());
+      if (!(await this.invalidPassword())) return this.store.dispatch(ShopActions.unlockProfile());
+      // Without the server nobody knows whether it is the right one.
+      const isOnline = this.app.appStage.stage === 'online';
+      await this.toast.danger(await this.i18n.getText(isOnline ? 'lock.invalid_form.invalid' : 'app.only_online_mode'));
     } finally {
       this.isLoading.set(false);
     }

@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, NgZone, inject } from '@angular/core';
 import type { HostService, ServiceCaller } from '../../../contracts/bridge';
 import type { HostChannel } from './host-channel';
 import { HostConnection } from './host-connection';
@@ -26,7 +26,8 @@ export class DesktopBridge {
     this.isMainWindow = !windowId || windowId === MAIN_WINDOW;
     if (!windowId) return;
     const address = `ws://${location.host}/channel?window=${encodeURIComponent(windowId)}`;
-    this.instance = new HostConnection(address, coverLostPage);
+    // Made while the pages are still being put together, outside the zone: what the host says must reach the screen.
+    this.instance = inject(NgZone).run(() => new HostConnection(address, coverLostPage));
     this.hostChannel = this.instance.channel;
   }
 
