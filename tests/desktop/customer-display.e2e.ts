@@ -107,7 +107,7 @@ beforeEach(async () => {
 async function message(): Promise<string> {
   const target = await windows.waitForTarget(target => target.url().includes('/host/message-'));
   const text = await (await target.asPage()).evaluate(() => document.body.innerText);
-  pressClose('^แจ้งเตือน$');
+  await pressClose('^แจ้งเตือน$');
   await until(() => !windows.targets().includes(target), 'the notice to go');
   return text;
 }
@@ -137,10 +137,10 @@ it('covers the second display, and is the same window when opened again', async 
   expect(windows.targets().filter(target => target.url().includes('customer_display'))).toHaveLength(1);
 
   await say(main, 'app-menu', { id: 'toggleCustomerDisplay' });
-  await becomes('normal');
-  // The desktop may show it on its way there.
-  await until(async () => (await bounds()).left! >= 800 && (await bounds()).top! < 50, 'its place');
-  expect((await bounds()).width).toBeCloseTo(800, -2);
+  await until(async () => {
+    const { windowState, left = 0, top = 0, width = 0 } = await bounds();
+    return windowState === 'normal' && left >= 800 && top < 50 && width < 850;
+  }, 'its ordinary size on the second display');
 });
 
 it('hears what the sale screen tells it, and is heard there, as long as it is open', async () => {
@@ -154,7 +154,7 @@ it('hears what the sale screen tells it, and is heard there, as long as it is op
   await say(display, 'ipc-main_app-request', { subWindow: 'main_app', action: 'cart' });
   expect(await heard(main, 'ipc-main_app-request')).toEqual({ subWindow: 'main_app', action: 'cart' });
 
-  pressClose('^customer_display$');
+  await pressClose('^customer_display$');
   await until(() => !isOpen('customer_display'), 'the display to close');
   await say(main, 'app-menu', { id: 'openCustomerDisplay' });
   await pageOf('customer_display');

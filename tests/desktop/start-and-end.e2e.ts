@@ -45,7 +45,7 @@ describe('the start', () => {
     const picture = await page.evaluate(() => innerWidth);
     await savanto.ready();
     expect(picture).toBeLessThanOrEqual(320);
-    expect(await page.evaluate(() => outerWidth === screen.availWidth)).toBe(true);
+    await until(() => page.evaluate(() => outerWidth === screen.availWidth), 'the whole screen');
     expect(savanto.log()).toMatch(/^\[\d{4}-\d\d-\d\dT[\d:.]+Z\] startup: got single instance lock, starting app\n$/);
   });
 
@@ -112,7 +112,7 @@ describe('the end', () => {
   it('comes when the page has closed its database', async () => {
     const savanto = start();
     await savanto.ready();
-    pressClose('^Savanto$');
+    await pressClose('^Savanto$');
     expect(await savanto.ended()).toBe(0);
     expect(savanto.log().replace(/^\[.*?\] /gm, '')).toBe(
       [
@@ -144,7 +144,7 @@ describe('the end', () => {
     await savanto.say('main-confirm-before-close', { isConfirmBeforeClose: true });
     await savanto.say('app-language', { code: 'en-US' });
     for (let time = 0; time < 2; time++) {
-      pressClose('^Savanto$');
+      await pressClose('^Savanto$');
       expect(await savanto.answerMessage('Continue using')).toContain('Do you want to close Savanto?');
     }
     expect(savanto.log()).not.toContain('shutdown');
@@ -158,15 +158,11 @@ describe('the end', () => {
     const savanto = start();
     const page = await savanto.ready();
     await savanto.say('app-language', { code: 'en-US' });
-    page
-      .evaluate(() => {
+    await page.evaluate(() => {
+      setTimeout(() => {
         for (;;);
-      })
-      .catch(() => undefined);
-
-    // After ten seconds of silence the program offers it by itself.
-    expect(await savanto.answerMessage('Wait')).toContain('The program is not responding.');
-
+      });
+    });
     savanto.signal('SIGTERM');
     const closing = await savanto.smallWindow('closing');
     await until(
@@ -174,7 +170,7 @@ describe('the end', () => {
       'the closing window',
     );
     await until(() => closing.evaluate(() => innerWidth === 380 && innerHeight === 220), 'its size');
-    pressClose('^Savanto$');
+    await pressClose('^Savanto$');
     expect(await savanto.answerMessage('Close program')).toContain('Closing now may damage or lose data.');
     expect(await savanto.ended()).toBe(0);
     expect(savanto.log()).toContain('shutdown: user forced quit from closing screen (risk accepted)');

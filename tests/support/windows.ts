@@ -19,11 +19,20 @@ export async function leadWindows(profile: string): Promise<Browser> {
 }
 
 /** Presses the close button of the window with this title. */
-export function pressClose(title: string): void {
-  const [id = ''] = xdotool('search', '--onlyvisible', '--name', title).trim().split('\n').slice(-1);
-  xdotool('windowactivate', '--sync', id, 'key', '--clearmodifiers', 'alt+F4');
+export async function pressClose(title: string): Promise<void> {
+  await until(() => {
+    try {
+      const [id] = xdotool('search', '--onlyvisible', '--name', title).trim().split('\n').slice(-1);
+      if (!id) return false;
+      xdotool('windowactivate', '--sync', id, 'key', '--clearmodifiers', 'alt+F4');
+      return true;
+    } catch {
+      // The search stumbles over windows that go while it runs.
+      return false;
+    }
+  }, `the window ${title}`);
 }
 
 function xdotool(...args: string[]): string {
-  return execFileSync('xdotool', args, { encoding: 'utf8' });
+  return execFileSync('xdotool', args, { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
 }
