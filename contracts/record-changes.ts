@@ -1,4 +1,5 @@
 import type { CloudReplacement, CloudWrite, FieldMap } from './cloud';
+import { withoutNoise } from './rules/numbers';
 
 /**
  * How a cloud write changes a record. The server applies writes by this rule, and the till lays the writes that
@@ -16,6 +17,8 @@ export function applyWrite(record: FieldMap | undefined, write: Pick<CloudWrite,
       return record && updated(record, write.fields);
     case 'delete':
       return undefined;
+    case 'expect':
+      return record;
   }
 }
 
@@ -83,7 +86,7 @@ function put(record: FieldMap, name: string, value: unknown): void {
   if (isRecord(value) && value['$remove'] === true) delete record[name];
   else if (isRecord(value) && typeof value['$increment'] === 'number') {
     const old = record[name];
-    record[name] = (typeof old === 'number' ? old : 0) + value['$increment'];
+    record[name] = withoutNoise((typeof old === 'number' ? old : 0) + value['$increment']);
   } else if (isRecord(value) && isRecord(value['$replace'])) record[name] = merged({}, value['$replace']);
   else record[name] = value;
 }

@@ -46,6 +46,17 @@ describe('writing records', () => {
     );
     expect(refused).toMatchObject({ status: 404, body: { message: expect.stringContaining('No document to update') } });
     expect(await till.get('watch_list:branch_20260305_receipt')).toMatchObject({ size: 1 });
+
+    const countFrom = (size: number) =>
+      till.commit(
+        { ...counter, kind: 'merge', fields: { size: increment(1) } },
+        { collection: 'receipts', key: '1', kind: 'expect', fields: { status: size === 1 ? undefined : 'paid' } },
+        { ...counter, kind: 'expect', fields: { size: size + 1 } },
+      );
+    expect([(await countFrom(2)).status, (await countFrom(1)).status, (await countFrom(1)).status]).toEqual([
+      409, 200, 409,
+    ]);
+    expect(await till.get('watch_list:branch_20260305_receipt')).toMatchObject({ size: 2 });
   });
 });
 

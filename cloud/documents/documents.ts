@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { CloudCommit, CloudCommitAnswer, CloudQuery, CloudWrite, FieldMap } from '../../contracts/cloud';
-import { applyWrite } from '../../contracts/record-changes';
+import { applyWrite, sameValue } from '../../contracts/record-changes';
 import { Refusal } from '../refusal';
 import type { DocumentStore, ListAnswer, Records } from '../store/document-store';
 import { Changes, OWN, readStatus } from './changes';
@@ -62,7 +62,8 @@ export class Documents {
         await changes.put(`${OWN}commits`, id, { stamp: changes.stamp });
       }
       const $syncedAt = known?.stamp ?? changes.stamp;
-      return { stamps: writes.map(({ collection, key }) => ({ collection, key, $syncedAt })) };
+      const written = writes.filter(({ kind }) => kind !== 'expect');
+      return { stamps: written.map(({ collection, key }) => ({ collection, key, $syncedAt })) };
     });
   }
 
@@ -84,6 +85,10 @@ export class Documents {
     const before = await changes.get(collection, key);
     if (write.kind === 'update' && !before)
       throw new Refusal(404, 'documents/not-found', `No document to update: ${collection}/${key}`);
+    if (write.kind === 'expect') {
+      if (Object.entries(write.fields).every(([name, value]) => sameValue(before?.[name], value))) return;
+      throw new Refusal(409, 'documents/changed', `Changed since it was read: ${collection}/${key}`);
+    }
     const written = applyWrite(before, write);
     const rule = this.rules.get(collection);
     const after = rule ? await rule(changes, key, before, written) : written;

@@ -27,7 +27,7 @@ const commitBody = {
         required: ['collection', 'key', 'kind', 'fields'],
         properties: {
           ...document.properties,
-          kind: { enum: ['set', 'merge', 'update', 'create', 'delete'] },
+          kind: { enum: ['set', 'merge', 'update', 'create', 'delete', 'expect'] },
           fields: { type: 'object' },
         },
       },

@@ -78,6 +78,8 @@ export interface CloudDatabaseApi {
   getDocRef(collection: string, key: string): CloudReference;
   deleteDocs(refs: CloudReference[]): Promise<true>;
   batch(): CloudBatch;
+  /** The same for writes at hand. Rejects with `status` 409 when a record is not as they expect it. */
+  commit(writes: CloudWrite[]): Promise<true>;
   getDataListOnCloud<Doc = FieldMap>(
     collection: string,
     conditions: Condition[],

@@ -75,6 +75,10 @@ export class CloudDatabase implements CloudDatabaseApi {
     return new Batch(this.access);
   }
 
+  commit(writes: CloudWrite[]): Promise<true> {
+    return this.access.commit(writes);
+  }
+
   getDataListOnCloud<Doc = FieldMap>(
     collection: string,
     conditions: Condition[],
@@ -189,7 +193,7 @@ export class CloudDatabase implements CloudDatabaseApi {
     return {
       get: (collection, key) => this.link.call('get', account, collection, key),
       query: query => this.link.call('query', account, query),
-      commit: writes => this.commit(account, writes),
+      commit: writes => this.send(account, writes),
       watch: (target, next, failed) => this.watches.start(account, target, next, failed),
     };
   }
@@ -202,7 +206,7 @@ export class CloudDatabase implements CloudDatabaseApi {
     return (refine ? refine(all) : all) as Selection<Doc>;
   }
 
-  private async commit(account: string, writes: CloudWrite[]): Promise<true> {
+  private async send(account: string, writes: CloudWrite[]): Promise<true> {
     if (writes.length > BATCH_LIMIT) throw new Error(`A batch holds at most ${BATCH_LIMIT} writes.`);
     if (writes.length) await this.link.call('commit', account, writes);
     return true;

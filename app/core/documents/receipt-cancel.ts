@@ -1,5 +1,4 @@
 import type { StockLot, StoredReceipt, UnitRecord } from '../../../contracts/rules';
-import type { CloudDatabaseApi } from '../cloud/cloud-database.api';
 import { Logger } from '../logger';
 import { isPresent } from '../records';
 import { dateInWords } from '../utils';
@@ -11,6 +10,7 @@ import {
   refusal,
   unitOfLot,
   type LineLot,
+  type ReceiptCloud,
   type ReceiptDatabase,
   type ReceiptHistories,
   type ReceiptMovements,
@@ -27,11 +27,11 @@ export async function cancelReceipt<Movement>(
   items: ReceiptHistories,
   database: ReceiptDatabase,
   status: CanceledStatus,
-  cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
+  cloudDatabase: ReceiptCloud,
 ): Promise<StoredReceipt> {
-  const { cloud, local } = await readSettled(receipt, stock, database, cloudDatabase);
-  if (cloud.status?.startsWith('canceled')) throw refusal('already_updated', cloud);
-  const undo = new ReceiptUndo(receipt, cloud, local, 'return_in', movements, stock, items);
+  const stored = await readSettled(receipt, stock, database, cloudDatabase);
+  if (stored.status?.startsWith('canceled')) throw refusal('already_updated', stored);
+  const undo = new ReceiptUndo(receipt, stored, 'return_in', movements, stock, items);
   const returns = status === 'canceled_and_return';
   const places = new Map<string, number>();
   let returned = 0;
@@ -59,14 +59,9 @@ export async function cancelReceipt<Movement>(
         const goods = `${line._id}:${undo.branchId}:${unit._id ?? ''}`;
         const place = places.get(goods) ?? 0;
         places.set(goods, place + 1);
-        const back = returnedLot(receipt, undo, goods, place, { ...lot, itemId: line._id }, unit, returned++);
-        undo.docs.push(back);
-        undo.writes.push({
-          collection: 'inventory_stocks',
-          key: back._id.slice('inventory_stocks:'.length),
-          kind: 'create',
-          fields: back,
-        });
+        const _id = `inventory_stocks:${goods}:${undo.now}:${place}`;
+        const back = { ...returnedLot(receipt, undo, lot, unit), _id, itemId: line._id, orderIndex: returned++ };
+        undo.put(_id, 'set', back);
       }
       undo.tell({
         item: product,
@@ -77,24 +72,19 @@ export async function cancelReceipt<Movement>(
       });
     }
   }
-  return undo.write(database, status, undo.now);
+  return undo.write(cloudDatabase, status, undo.now);
 }
 
 function returnedLot(
   { _id, documentNo }: Receipt,
-  { now, version, branchId }: ReceiptUndo<unknown>,
-  goods: string,
-  place: number,
+  { now, branchId }: ReceiptUndo<unknown>,
   lot: LineLot,
   unit: UnitRecord,
-  orderIndex: number,
-): StockLot & { _id: string } {
+): StockLot {
   const price = [lot.defaultPricePerUnit, lot.pricePerUnit].find(isPresent);
   return {
-    _id: `inventory_stocks:${goods}:${version}:${place}`,
     refId: lot._id,
     type: 'inventory_stock',
-    itemId: lot.itemId,
     unitId: unit._id ?? '',
     unitName: unit.name,
     date: now,
@@ -105,7 +95,6 @@ function returnedLot(
     expiredDate: lot.expiredDate || '',
     pricePerUnit: price ?? '',
     costPerUnit: lot.costPerUnit ?? '',
-    orderIndex,
     isUsed: true,
     branch: { branchId, branchName: '' },
     receipt: { _id, documentNo },

@@ -1,5 +1,4 @@
-import { toNumber, type StockLot, type StoredReceiptLine } from '../../../contracts/rules';
-import type { CloudDatabaseApi } from '../cloud/cloud-database.api';
+import { isOfBranch, toNumber, type StockLot, type StoredReceiptLine } from '../../../contracts/rules';
 import type { Receipt } from './receipt';
 import {
   lotsOfLine,
@@ -7,6 +6,7 @@ import {
   ReceiptUndo,
   refusal,
   unitOfLot,
+  type ReceiptCloud,
   type ReceiptDatabase,
   type ReceiptHistories,
   type ReceiptMovements,
@@ -23,12 +23,12 @@ export async function restoreReceipt<Movement>(
   stock: ReceiptStock,
   items: ReceiptHistories,
   database: ReceiptDatabase,
-  cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
+  cloudDatabase: ReceiptCloud,
   force = false,
 ): Promise<Record<string, never>> {
-  const { cloud, local } = await readSettled(receipt, stock, database, cloudDatabase);
-  if (cloud.status === 'paid') throw refusal('already_updated', cloud);
-  const undo = new ReceiptUndo(receipt, cloud, local, 'return_out', movements, stock, items);
+  const stored = await readSettled(receipt, stock, database, cloudDatabase);
+  if (stored.status === 'paid') throw refusal('already_updated', stored);
+  const undo = new ReceiptUndo(receipt, stored, 'return_out', movements, stock, items);
   const used = new Set<string>();
 
   for (const line of undo.lines) {
@@ -37,17 +37,19 @@ export async function restoreReceipt<Movement>(
     const named = { itemName: line.displayName, unitName: line.unit?.name };
     const unit = unitOfLot(product, { unitId: line.unit?._id, unitName: line.unit?.name });
     if (!unit) throw refusal('not_found_unit', named);
-    const common = { item: line, unit, branch: cloud.branch };
+    const common = { item: line, unit, branch: stored.branch };
     const pricePerUnit = line.pricePerUnit ?? '';
 
-    if (cloud.status === 'canceled_and_no_return') {
+    if (stored.status === 'canceled_and_no_return') {
       const sumInStock = await undo.sumAfter(line._id, unit, 0);
       undo.tell({ ...common, ...restoreHistory(receipt), sumInStock, props: { quantity: '', pricePerUnit } });
       continue;
     }
 
-    const back = (await stock.getItemStocks(line._id).catch(() => [])).filter(
-      lot => lot.receipt?._id === receipt._id && lot.stockType !== 'pending' && !used.has(lot._id),
+    const lots = await stock.getItemStocks(line._id).catch(() => []);
+    // Goods that went on to another branch have taken their receipt along.
+    const back = lots.filter(
+      lot => lot.receipt?._id === receipt._id && lot.stockType !== 'pending' && isOfBranch(lot, undo.branchId),
     );
     for (const { _id, quantity = 0 } of returnedParts(line)) {
       const candidates = back.filter(lot => lot.refId === _id && !used.has(lot._id));
@@ -59,13 +61,8 @@ export async function restoreReceipt<Movement>(
         throw refusal('not_found_stock', named);
       }
       used.add(lot._id);
-      undo.docs.push({ _id: lot._id, _rev: lot._rev, _deleted: true });
-      undo.writes.push({
-        collection: 'inventory_stocks',
-        key: lot._id.slice('inventory_stocks:'.length),
-        kind: 'merge',
-        fields: { quantity: 0, _deleted: true, $updatedAt: undo.now },
-      });
+      const gone = { quantity: 0, _deleted: true, $updatedAt: undo.now };
+      undo.put(lot._id, 'merge', gone, { quantity, _deleted: false });
       const sumInStock = await undo.sumAfter(line._id, unit, 0 - quantity);
       undo.tell({
         ...common,
@@ -75,7 +72,7 @@ export async function restoreReceipt<Movement>(
       });
     }
   }
-  await undo.write(database, 'paid', null);
+  await undo.write(cloudDatabase, 'paid', null);
   return {};
 }
 

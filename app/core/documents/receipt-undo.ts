@@ -1,6 +1,6 @@
-import type { CloudWrite } from '../../../contracts/cloud';
-import type { NewDocument } from '../../../contracts/database';
+import type { CloudWrite, FieldMap } from '../../../contracts/cloud';
 import {
+  collectionOf,
   keyOf,
   toNumber,
   withoutNoise,
@@ -53,7 +53,7 @@ interface HistoryEntry {
 }
 
 export interface ReceiptHistories {
-  addItemHistory(entry: HistoryEntry & { key: string; itemHistoryId: string }): object;
+  addItemHistory(entry: HistoryEntry): FieldMap & { key: string };
 }
 
 export interface ReceiptMovements<Movement = never> {
@@ -62,34 +62,27 @@ export interface ReceiptMovements<Movement = never> {
   entries(movements: Movement[]): CloudWrite[];
 }
 
-export type ReceiptDatabase = Pick<LocalDatabaseApi, 'one' | 'commit'>;
+export type ReceiptDatabase = Pick<LocalDatabaseApi, 'one'>;
+export type ReceiptCloud = Pick<CloudDatabaseApi, 'getDataOnCloud' | 'commit'>;
 
 /**
- * Everything that a cancelled or restored receipt changes. It is written together or not at all, and under ids that
- * any other till would choose too: when two undo the same receipt at the same moment, it happens once.
+ * Everything that a cancelled or restored receipt changes. The server writes it together, and only while the receipt
+ * is as it was read: whatever several tills do with one receipt, its goods come back or leave once.
  */
 export class ReceiptUndo<Movement> {
   readonly now = new Date().toISOString();
-  readonly docs: NewDocument[] = [];
-  readonly writes: CloudWrite[] = [];
+  private readonly writes: CloudWrite[] = [];
   private readonly moved: Movement[] = [];
   private readonly sums = new Map<string, number | null>();
-  private told = 0;
 
   constructor(
     private readonly receipt: Receipt,
     readonly stored: StoredReceipt,
-    private readonly local: StoredReceipt | null,
     private readonly direction: 'return_in' | 'return_out',
     private readonly movements: ReceiptMovements<Movement>,
     private readonly stock: ReceiptStock,
     private readonly items: ReceiptHistories,
   ) {}
-
-  /** Which state of the receipt is undone: the same on every till. */
-  get version(): string {
-    return this.stored.$updatedAt ?? this.now;
-  }
 
   get branchId(): string {
     return this.stored.branch?._id || 'contacts:profile';
@@ -126,11 +119,17 @@ export class ReceiptUndo<Movement> {
     return now;
   }
 
+  /** Changes a record. What is expected of it must still be true when the server writes. */
+  put(id: string, kind: 'set' | 'merge', fields: FieldMap, expected?: FieldMap): void {
+    const [collection, key] = [collectionOf(id), keyOf(id)];
+    if (expected) this.writes.push({ collection, key, kind: 'expect', fields: expected });
+    this.writes.push({ collection, key, kind, fields });
+  }
+
   /** Tells the product's history and, when goods moved, the stock card. */
   tell(entry: HistoryEntry): void {
-    const key = `${entry.item._id}:${this.branchId}:${this.version}:${this.told++}`;
-    const fields = { ...this.items.addItemHistory({ ...entry, key, itemHistoryId: `item_histories:${key}` }) };
-    this.writes.push({ collection: 'item_histories', key, kind: 'create', fields });
+    const history = this.items.addItemHistory(entry);
+    this.put(`item_histories:${history.key}`, 'set', history);
     const { quantity } = entry.props;
     if (quantity === '') return;
     const { user, _id, documentNo } = this.receipt;
@@ -138,7 +137,7 @@ export class ReceiptUndo<Movement> {
       this.movements.createMovement({
         movementType: this.direction,
         source: 'admin',
-        branchId: entry.branch._id || entry.branch.branchId,
+        branchId: entry.branch._id || entry.branch.branchId || this.branchId,
         itemId: entry.item._id,
         quantity: this.direction === 'return_in' ? quantity : 0 - quantity,
         unitId: entry.unit._id || null,
@@ -154,49 +153,31 @@ export class ReceiptUndo<Movement> {
     );
   }
 
-  /** Writes it all, the receipt's new state among it, here at the revision that this computer has. */
-  async write(database: ReceiptDatabase, status: string, canceledAt: string | null): Promise<StoredReceipt> {
+  /** Has the server write it all, the receipt's new state among it. Rejects with `status` 409 when it came too late. */
+  async write(cloudDatabase: ReceiptCloud, status: string, canceledAt: string | null): Promise<StoredReceipt> {
     const change = { status, canceledAt, $updatedAt: this.now };
-    const { _rev, ...record } = this.stored;
-    const changed = { ...record, ...change, $syncedAt: null };
-    const _id = this.receipt._id;
-    if (this.local) this.docs.push({ ...changed, _id, _rev: this.local._rev });
-    this.writes.push({ collection: 'receipts', key: keyOf(_id), kind: 'merge', fields: change });
-    const historyId = this.stored.to?.historyId;
-    if (historyId)
-      this.writes.push({
-        collection: 'customer_histories',
-        key: keyOf(historyId),
-        kind: 'merge',
-        fields: { receiptCanceledAt: canceledAt },
-      });
-    await database.commit(this.docs, [...this.writes, ...this.card()], { sync: false });
-    return changed;
-  }
-
-  private card(): CloudWrite[] {
-    return this.movements.entries(this.moved).map((write, place) => {
-      const key = `${keyOf(this.receipt._id)}:${this.version}:${place}`;
-      const fields = { ...write.fields, _id: `${write.collection}:${key}` };
-      return { ...write, key, kind: 'create', fields };
-    });
+    const { $syncedAt = null, to } = this.stored;
+    this.put(this.receipt._id, 'merge', change, { $syncedAt });
+    if (to?.historyId) this.put(to.historyId, 'merge', { receiptCanceledAt: canceledAt });
+    await cloudDatabase.commit([...this.writes, ...this.movements.entries(this.moved)]);
+    return { ...this.stored, ...change, $syncedAt: null };
   }
 }
 
 /**
- * Both copies of a receipt whose goods the server has taken from the stock: a settlement that came later would take
- * returned goods again. Rejects with null when the cloud doesn't have the receipt or can't be asked.
+ * The cloud's copy of a receipt whose goods the server has taken from the stock: a settlement that came later would
+ * take returned goods again. Rejects with null when the cloud doesn't have the receipt or can't be asked.
  */
 export async function readSettled(
   receipt: Receipt,
   stock: ReceiptStock,
   database: ReceiptDatabase,
-  cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
-): Promise<{ cloud: StoredReceipt; local: StoredReceipt | null }> {
+  cloudDatabase: ReceiptCloud,
+): Promise<StoredReceipt> {
   try {
     await stock.settleReceipt(receipt._id);
-    const { cloud, local } = await receipt.getReceiptDat(database, cloudDatabase);
-    if (cloud) return { cloud, local };
+    const { cloud } = await receipt.getReceiptDat(database, cloudDatabase);
+    if (cloud) return cloud;
   } catch (error) {
     Logger.error('receipt not read', receipt._id, error);
   }

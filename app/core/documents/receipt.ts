@@ -19,7 +19,7 @@ import { takeStock } from './pending-stock';
 import { cancelReceipt, type CanceledStatus } from './receipt-cancel';
 import { receiptRecord } from './receipt-record';
 import { restoreReceipt } from './receipt-restore';
-import type { ReceiptDatabase, ReceiptHistories, ReceiptMovements, ReceiptStock } from './receipt-undo';
+import type { ReceiptCloud, ReceiptDatabase, ReceiptHistories, ReceiptMovements, ReceiptStock } from './receipt-undo';
 import type { StoredLine } from './document-line';
 import { TradeDocument } from './trade-document';
 
@@ -227,7 +227,7 @@ export class Receipt extends TradeDocument {
     items: ReceiptHistories,
     database: ReceiptDatabase,
     status: CanceledStatus,
-    cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
+    cloudDatabase: ReceiptCloud,
   ): Promise<StoredReceipt> {
     return cancelReceipt(this, movements, stock, items, database, status, cloudDatabase);
   }
@@ -238,7 +238,7 @@ export class Receipt extends TradeDocument {
     stock: ReceiptStock,
     items: ReceiptHistories,
     database: ReceiptDatabase,
-    cloudDatabase: Pick<CloudDatabaseApi, 'getDataOnCloud'>,
+    cloudDatabase: ReceiptCloud,
     force = false,
   ): Promise<Record<string, never>> {
     return restoreReceipt(this, movements, stock, items, database, cloudDatabase, force);

@@ -3,6 +3,7 @@ import { keyOf, type StoredReceipt } from '../../../contracts/rules';
 import { CloudDatabase, type CloudReference } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import type { CanceledStatus, Receipt, ReceiptStock } from '../../core/documents';
+import { Logger } from '../../core/logger';
 import { InventoryMovementService } from '../movements';
 import { InventoryServices } from '../products';
 import { againOnConflict, readRecord } from '../shared';
@@ -34,7 +35,7 @@ export class ReceiptChanges {
   async cancel(receipt: Receipt, status: CanceledStatus): Promise<StoredReceipt> {
     const { movements, stock, items, db, dbCloud } = this;
     const canceled = await againOnConflict(() => receipt.cancel(movements, stock, items, db, status, dbCloud));
-    this.changed();
+    await this.follow(receipt);
     return canceled;
   }
 
@@ -42,7 +43,7 @@ export class ReceiptChanges {
   async restore(receipt: Receipt, force = false): Promise<Record<string, never>> {
     const { movements, stock, items, db, dbCloud } = this;
     const restored = await againOnConflict(() => receipt.restore(movements, stock, items, db, dbCloud, force));
-    this.changed();
+    await this.follow(receipt);
     return restored;
   }
 
@@ -68,9 +69,11 @@ export class ReceiptChanges {
     return receipt;
   }
 
-  private changed(): void {
+  /** Brings what the server has written to this computer. Should the network be gone, it comes with the next one. */
+  private async follow({ _id }: Receipt): Promise<void> {
     this.report.forget();
-    void this.copies.refresh();
+    const lots = this.settlement.settleReceipt(_id).catch((error: unknown) => Logger.warn('lots not read', _id, error));
+    await Promise.all([lots, this.copies.refresh()]);
   }
 
   private write(id: string, key: string, change: object, local: (stored: StoredReceipt) => object): Promise<unknown> {

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { firstValueFrom } from 'rxjs';
 import { MAIN_BRANCH, type StockLot } from '../../../contracts/rules';
-import { paid, sell, stocked, stockInCloud, stockOf, type Product } from '../../testing/counter';
+import { BOX, paid, sell, stocked, stockInCloud, stockOf, type Product } from '../../testing/counter';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
+import { StockInventoryServices } from '../stock';
 import { ReceiptServices, Settlement } from '.';
 
 let shop: TestShop;
@@ -77,6 +78,31 @@ it.each([
   await receipts.restore(receipt, true);
   expect(await stockOf(shop, item)).toBe(3);
   expect(await shop.db.one(receipt._id)).toMatchObject({ status: 'paid' });
+});
+
+it('does not take back goods that another till sells at the same moment', async () => {
+  const item = await stocked(shop, [2]);
+  const receipt = await sold(item, 2);
+  await receipts.cancel(receipt, 'canceled_and_return');
+  const commit = shop.dbCloud.commit.bind(shop.dbCloud);
+  vi.spyOn(shop.dbCloud, 'commit').mockImplementationOnce(async writes => {
+    await sell(other, paid([[item, 1]]));
+    return commit(writes);
+  });
+  await expect(receipts.restore(receipt)).rejects.toMatchObject({ type: 'not_found_quantity' });
+  await shop.dbCloud.sync('inventory_stocks', []);
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([1, 1]);
+});
+
+it('leaves goods where they are that went to another branch after they came back', async () => {
+  const item = await stocked(shop, [5]);
+  const receipt = await sold(item, 2);
+  await receipts.cancel(receipt, 'canceled_and_return');
+  const [lot] = await returnedLots(item);
+  const to = { _id: 'contacts:second', name: 'สาขาสอง' };
+  await shop.get(StockInventoryServices).transferStock(item, BOX, lot!, 2, to);
+  await expect(receipts.restore(receipt)).rejects.toMatchObject({ type: 'not_found_stock' });
+  expect(await stockOf(shop, item)).toBe(3);
 });
 
 it('settles what an offline sale still holds back before its goods come back', async () => {
