@@ -15,7 +15,7 @@ import { fileRoutes } from './files/routes';
 import { RECEIPTS, ReceiptKeeper } from './receipts/receipt-keeper';
 import { answerFailures, open, requireTokens } from './requests';
 import { LOTS } from './stock/lots';
-import { keepSettledLots } from './stock/settlement';
+import { keepLots } from './stock/settlement';
 import { FileStore } from './store/file-store';
 import { SqliteStore } from './store/sqlite-store';
 
@@ -59,7 +59,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   const accounts = new Accounts(store, tokens, now, sendReset);
   const receipts = new ReceiptKeeper(utcOffsetMinutes);
   const rules = new Map([
-    [LOTS, keepSettledLots],
+    [LOTS, keepLots],
     [RECEIPTS, receipts.rule],
   ]);
   const documents = new Documents(store, now, rules);

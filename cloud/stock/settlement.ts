@@ -1,4 +1,5 @@
 import { MAIN_BRANCH, collectionOf, keyOf, toNumber, withoutNoise, type StockLot } from '../../contracts/rules';
+import type { FieldMap } from '../../contracts/cloud';
 import type { Changes } from '../documents/changes';
 import type { WriteRule } from '../documents/documents';
 import {
@@ -104,14 +105,28 @@ function shortageLot(lots: Lot[], pending: StockLot, branchId: string, now: stri
   };
 }
 
+/** The server's part in a lot that a page writes. */
+export const keepLots: WriteRule = async (_, key, before, after) =>
+  key.startsWith(PENDING) ? pendingLot(before, after) : heldLot(before, after);
+
 /**
  * A settled lot is final: a till's write that arrives late, or a removal, must not offer the goods for settling again.
  * Only the server says that a lot is settled.
  */
-export const keepSettledLots: WriteRule = async (_, key, before, after) => {
-  if (!key.startsWith(PENDING)) return after;
+function pendingLot(before: FieldMap | undefined, after: FieldMap | undefined): FieldMap | undefined {
   if (before && isSettled(before)) return before;
   if (after?.['status'] !== 'done') return after;
   const { status, ...open } = after;
   return open;
-};
+}
+
+/**
+ * A lot goes when nothing is left in it. What one till counts into a lot that another has removed is still there; what
+ * both have taken from it is missing, and the stock page offers to clear it.
+ */
+function heldLot(before: FieldMap | undefined, after: FieldMap | undefined): FieldMap | undefined {
+  const quantity = toNumber(after?.['quantity']);
+  if (!before || !after || !quantity) return after;
+  const negative = quantity < 0;
+  return { ...after, _deleted: false, ...(!!after['negative'] !== negative && { negative }) };
+}

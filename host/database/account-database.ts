@@ -275,7 +275,11 @@ export class AccountDatabase {
 
     if (doc['_deleted'] === true) {
       if (!before) return { id, error: 'missing', message: `There is no document "${id}".` };
-      if (sends) outgoing.writes.push({ ...target, kind: 'merge', fields: { _deleted: true, $updatedAt: now } });
+      // What is in a lot that goes is taken out: the cloud may know of more in it, or less.
+      const counted = COUNTED[target.collection];
+      const taken = counted && { [counted]: increment(0 - toNumber(before.doc[counted])) };
+      if (sends)
+        outgoing.writes.push({ ...target, kind: 'merge', fields: { ...taken, _deleted: true, $updatedAt: now } });
       return { ok: true, id, rev: this.documents.erase(id, before) };
     }
 

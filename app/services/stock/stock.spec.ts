@@ -164,8 +164,19 @@ it('adds up what two tills do to one lot', async () => {
   await shop.goOnline();
 
   const key = stock._id.slice('inventory_stocks:'.length);
-  const lot = await shop.dbCloud.getDataOnCloud<Lot>('inventory_stocks', key);
-  expect(lot).toMatchObject({ quantity: 6, lotNo: 'B2', orderIndex: 3 });
+  const lot = () => shop.dbCloud.getDataOnCloud<Lot>('inventory_stocks', key);
+  expect(await lot()).toMatchObject({ quantity: 6, lotNo: 'B2', orderIndex: 3 });
+
+  // One removes it while the other, without a network, counts more into it; and so the other way round.
+  await shop.dbCloud.sync('inventory_stocks', []);
+  await second.goOffline();
+  await second.get(StockInventoryServices).adjustStock(item, box, stock, 11);
+  await stocks.deleteStock(item, box, stock);
+  expect(await lot()).toMatchObject({ quantity: 0, _deleted: true });
+  await second.goOnline();
+  expect(await lot()).toMatchObject({ quantity: 2, _deleted: false });
+  await second.get(StockInventoryServices).deleteStock(item, box, stock);
+  expect(await lot()).toMatchObject({ quantity: -9, _deleted: false, negative: true });
 });
 
 it('reads the lots of the products asked for in the order of selling, with what sales hold back', async () => {
