@@ -9,7 +9,7 @@ import {
 } from '../../../contracts/rules';
 import type { Receipt } from '../../core/documents';
 import { isPresent } from '../../core/records';
-import { isNumeric } from '../../core/utils';
+import { isNumeric, randomCode } from '../../core/utils';
 import { MovementReferenceType, MovementSource, MovementType, type MovementInput } from '../movements';
 import type { HistoryInput } from '../products';
 
@@ -123,7 +123,8 @@ export function customerHistory(receipt: Receipt, receiptId: string, now: Date):
   const customerId = receipt.to?._id;
   if (!customerId) return false;
   const createdAt = now.toISOString();
-  const key = `${customerId}:${createdAt}`;
+  // Two tills may sell to one buyer in the same millisecond.
+  const key = `${customerId}:${createdAt}:${randomCode(4)}`;
   const documentNo = receipt.documentNo ?? '';
   const branchId = receipt.branch?._id ?? '';
   const items =
