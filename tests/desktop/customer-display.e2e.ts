@@ -48,15 +48,12 @@ const pageOf = async (id: string) =>
 const isOpen = (id: string) => windows.targets().some(target => target.url().includes(`window=${id}`));
 const say = (page: Page, channel: string, data?: unknown) =>
   page.evaluate((channel, data) => (globalThis as unknown as Talking).say(channel, data), channel, data);
-const heard = (page: Page, channel: string) =>
-  until(
-    () =>
-      page.evaluate(
-        channel => (globalThis as unknown as Talking).heard.filter(frame => frame.channel === channel).at(-1)?.data,
-        channel,
-      ),
-    channel,
-  );
+/** The last message on the channel, as soon as the page has one. */
+const heard = (page: Page, channel: string) => {
+  const last = (channel: string) =>
+    (globalThis as unknown as Talking).heard.filter(frame => frame.channel === channel).at(-1)?.data;
+  return until(() => page.evaluate(last, channel).catch(() => undefined), channel);
+};
 
 interface Talking {
   say(channel: string, data: unknown): void;
