@@ -30,7 +30,7 @@ export class MainApp {
 
   private readonly splashScreen: SplashScreen;
   private readonly subWindows: SubWindows;
-  private readonly devices: Devices;
+  private readonly handlers: Handlers;
   private timeoutSplashScreen: NodeJS.Timeout | undefined;
   private printingTimer: NodeJS.Timeout | undefined;
   private isInit = true;
@@ -43,7 +43,7 @@ export class MainApp {
     const isSignedIn = () => !!this.sharedWindowObject['userUID'];
     this.customerDisplay = new CustomerDisplay(parts, this.mainWindow, this.subWindows, isSignedIn);
     this.shutdown = new SafeShutdown(parts, this.mainWindow, this.subWindows, language);
-    this.devices = new Devices(parts, parts.server.link, language);
+    this.handlers = { ...this.ownHandlers, ...new Devices(parts, parts.server.link, language).handlers };
   }
 
   /** The language that the pages reported last: they may have stopped answering since. */
@@ -97,10 +97,6 @@ export class MainApp {
     if (!message || !from || (from !== MAIN && !this.subWindows.get(from))) return;
     const target = message.subWindow === MAIN ? this.mainWindow : this.subWindows.get(message.subWindow ?? '');
     if (target) this.parts.server.link.send(target.id, target.ipcIdRequest, message);
-  }
-
-  private get handlers(): Handlers {
-    return { ...this.ownHandlers, ...this.devices.handlers };
   }
 
   private readonly ownHandlers: Omit<Handlers, keyof Devices['handlers']> = {

@@ -77,8 +77,9 @@ export class BrowserWindow implements ShellWindow {
 
   center(width: number, height: number): Promise<void> {
     return this.act(async page => {
-      await this.driver.setBounds(page, centered({ width, height }, await this.driver.displays()));
-      await this.driver.setContentsSize(page, width, height);
+      const place = centered({ width, height }, await this.driver.displays());
+      await this.driver.setBounds(page, place);
+      await this.driver.setContentsSize(page, place.width, place.height);
     });
   }
 
