@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { endOfDay, startOfDay } from 'date-fns';
 import type { Condition } from '../../../contracts/cloud';
+import { sameValue } from '../../../contracts/record-changes';
 import { isOfUnit, toNumber, withoutNoise, type ItemRecord, type StockLot } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
@@ -53,10 +54,9 @@ export class InventoryBalanceSnapshotService {
     const now = new Date();
     const asOf = startOfDay(readDate(query.startDate) ?? now);
     const found = await this.findSnapshot({ ...query, asOf });
-    if (found && StatementCalculator.isSameSnapshotDate(found.asOf, asOf)) return found;
+    if (found && StatementCalculator.isSameSnapshotDate(found.asOf, asOf)) return this.withLateMovements(found, query);
 
-    const lots = await this.findCurrentStock(query);
-    const stock = this.mergedStocksToStock(lots, await this.contentsOf(query));
+    const { stock, ...opening } = await this.countBack({ ...query, startDate: asOf });
     const key = crypto.randomUUID();
     return this.saveSnapshot(key, {
       _id: `${SNAPSHOTS}:${key}`,
@@ -64,8 +64,7 @@ export class InventoryBalanceSnapshotService {
       branchId: query.branchId || stock?.branch?.branchId || stock?.branchId || null,
       unitId: query.unitId || stock?.unitId || stock?.unit?._id || null,
       unitName: query.unitName || stock?.unitName || stock?.unit?.name || null,
-      balance: await this.calculateOpeningBalanceFromCurrentStock(stock, { ...query, startDate: asOf }),
-      baseBalance: await this.calculateOpeningBaseBalanceFromCurrentStock(stock, { ...query, startDate: asOf }),
+      ...opening,
       asOf,
       source: SnapshotSource.LEGACY_INVENTORY_STOCK,
       stockIds: stock?.mergedStockIds ?? [],
@@ -117,9 +116,8 @@ export class InventoryBalanceSnapshotService {
   }
 
   async calculateOpeningBalanceFromCurrentStock(stock: CloudLot | null, query: SnapshotQuery): Promise<number> {
-    if (!stock) return 0;
     const moved = await this.sumMovementsFromStartDateToNow({ ...query, qtyMode: 'normal' });
-    return withoutNoise(firstNumber(stock.quantity, stock.sumInStock) - moved);
+    return withoutNoise(firstNumber(stock?.quantity, stock?.sumInStock) - moved);
   }
 
   async calculateOpeningBaseBalanceFromCurrentStock(stock: CloudLot | null, query: SnapshotQuery): Promise<number> {
@@ -132,25 +130,50 @@ export class InventoryBalanceSnapshotService {
   async sumMovementsFromStartDateToNow(query: SnapshotQuery & { qtyMode: 'normal' | 'base' }): Promise<number> {
     const start = readDate(query.startDate);
     if (!start) return 0;
-    const conditions: Condition[] = [
-      ...conditionsOf(query),
+    const movements = await this.movementsOf(query, [
       ['occurredAt', '>=', startOfDay(start)],
       ['occurredAt', '<=', endOfDay(new Date())],
-    ];
-    const docs = await readWindow<MovementRecord>(this.cloud, MOVEMENTS, conditions, 'occurredAt');
-    const movements = docs.flatMap(doc => doc.data() ?? []);
-    return sumOf(
-      movements
-        .filter(({ _deleted, deleted, status }) => !_deleted && !deleted && !VOID.includes(status ?? ''))
-        .map(({ quantity, qty, baseQuantity }) =>
-          query.qtyMode === 'base' ? toNumber(baseQuantity) : firstNumber(quantity, qty),
-        ),
-    );
+    ]);
+    return sumMoved(movements, query.qtyMode);
   }
 
   async saveSnapshot(key: string, snapshot: BalanceSnapshot): Promise<BalanceSnapshot> {
     await this.cloud.add(SNAPSHOTS, key, snapshot);
     return snapshot;
+  }
+
+  /** Lots and movements are read one after the other: they fit together only when no goods have moved in between. */
+  private async countBack(query: SnapshotQuery) {
+    const contents = await this.contentsOf(query);
+    for (let lots = await this.findCurrentStock(query); ;) {
+      const stock = this.mergedStocksToStock(lots, contents);
+      const balance = await this.calculateOpeningBalanceFromCurrentStock(stock, query);
+      const baseBalance = await this.calculateOpeningBaseBalanceFromCurrentStock(stock, query);
+      const now = await this.findCurrentStock(query);
+      if (sameValue(now, lots)) return { stock, balance, baseBalance };
+      lots = now;
+    }
+  }
+
+  /** A till without a network may bring what it sold before that day only after the day's balance was counted. */
+  private async withLateMovements(snapshot: BalanceSnapshot, query: SnapshotQuery): Promise<BalanceSnapshot> {
+    const movements = await this.movementsOf(query, [
+      ['occurredAt', '<=', snapshot.asOf],
+      ['$syncedAt', '>', snapshot.$syncedAt],
+    ]);
+    return {
+      ...snapshot,
+      balance: withoutNoise(snapshot.balance + sumMoved(movements, 'normal')),
+      baseBalance: withoutNoise(snapshot.baseBalance + sumMoved(movements, 'base')),
+    };
+  }
+
+  private async movementsOf(query: SnapshotQuery, bounds: Condition[]): Promise<MovementRecord[]> {
+    const conditions = [...conditionsOf(query), ...bounds];
+    const docs = await readWindow<MovementRecord>(this.cloud, MOVEMENTS, conditions, 'occurredAt');
+    return docs
+      .flatMap(doc => doc.data() ?? [])
+      .filter(({ _deleted, deleted, status }) => !_deleted && !deleted && !VOID.includes(status ?? ''));
   }
 
   /** How many smallest units the product's unit holds: lots themselves rarely say. */
@@ -175,6 +198,13 @@ function baseQuantityOf(lot: CloudLot, contents: number): number {
   const held = [unit?.contains, unit?.unitContains, lot.unitContains, lot.contains].find(isPresent) ?? contents;
   return firstNumber(lot.baseQuantity, lot.baseBalance) || toNumber(lot.quantity) * toNumber(held);
 }
+
+const sumMoved = (movements: readonly MovementRecord[], mode: 'normal' | 'base'): number =>
+  sumOf(
+    movements.map(({ quantity, qty, baseQuantity }) =>
+      mode === 'base' ? toNumber(baseQuantity) : firstNumber(quantity, qty),
+    ),
+  );
 
 const firstNumber = (...values: unknown[]): number => toNumber(values.find(isPresent));
 const sumOf = (quantities: number[]): number => withoutNoise(quantities.reduce((sum, quantity) => sum + quantity, 0));

@@ -19,4 +19,5 @@ export type BalanceSnapshot = {
   stockIds: string[];
   createdAt: Date;
   updatedAt: Date;
+  $syncedAt?: string;
 };

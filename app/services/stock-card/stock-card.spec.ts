@@ -1,4 +1,5 @@
-import { describe, expect, it } from 'vitest';
+import { addDays } from 'date-fns';
+import { describe, expect, it, vi } from 'vitest';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { openTestShop } from '../../testing';
 import { InventoryMovementService } from '../movements';
@@ -115,6 +116,28 @@ it('counts the opening balance back from the stock of now, and keeps it for the 
     unitName: BOX.name,
     source: SnapshotSource.LEGACY_INVENTORY_STOCK,
   });
-  expect(await snapshots.getOrCreateOpeningSnapshot(query)).toMatchObject({ _id: opening._id, asOf: opening.asOf });
+  const kept = { _id: opening._id, asOf: opening.asOf };
+  expect(await snapshots.getOrCreateOpeningSnapshot(query)).toMatchObject(kept);
+
+  // Sold yesterday by a till without a network, which brings it only now.
+  const movements = shop.get(InventoryMovementService);
+  const late = { itemId: item._id, branchId: MAIN_BRANCH, unitId: BOX._id, quantity: -1, contains: 10 };
+  await movements.saveMovements([movements.createMovement({ ...late, occurredAt: addDays(new Date(), -1) })]);
+  expect(await snapshots.getOrCreateOpeningSnapshot(query)).toMatchObject({ ...kept, balance: 8, baseBalance: 80 });
+  await shop.close();
+});
+
+it('counts no sale twice that is made while the opening balance is read', async () => {
+  const shop = await openTestShop();
+  const item = await stocked(shop, [5]);
+  const snapshots = shop.get(InventoryBalanceSnapshotService);
+  const read = snapshots.findCurrentStock.bind(snapshots);
+  vi.spyOn(snapshots, 'findCurrentStock').mockImplementationOnce(async query => {
+    const lots = await read(query);
+    await sell(shop, paid([[item, 2]]));
+    return lots;
+  });
+  const query = { itemId: item._id, branchId: MAIN_BRANCH, unitId: BOX._id };
+  expect(await snapshots.getOrCreateOpeningSnapshot(query)).toMatchObject({ balance: 5, baseBalance: 50 });
   await shop.close();
 });
