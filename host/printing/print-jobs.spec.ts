@@ -1,4 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { expect, it } from 'vitest';
 import type { PrintRequest } from '../../contracts/channels';
 import { PrintJobs, safeName } from './print-jobs';
@@ -31,6 +32,10 @@ it('prints in the order of arrival, goes on after a failure and leaves no file b
     },
   };
   const jobs = new PrintJobs(press, printers);
+  await jobs.print(job({ fileName: 'first' }));
+  const left = path.join(path.dirname(queued.pop()!.file), 'left-by-a-crash.pdf');
+  writeFileSync(left, 'A patient');
+  utimesSync(left, 0, 0);
   const names = ['first', 'fails', 'same', 'same'];
   const outcomes = await Promise.allSettled(names.map((fileName, copies) => jobs.print(job({ fileName, copies }))));
   expect(outcomes.map(outcome => outcome.status)).toEqual(['fulfilled', 'rejected', 'fulfilled', 'fulfilled']);
@@ -40,5 +45,5 @@ it('prints in the order of arrival, goes on after a failure and leaves no file b
     ['same', 2, '%PDF'],
     ['same', 3, '%PDF'],
   ]);
-  expect(queued.filter(({ file }) => existsSync(file))).toEqual([]);
+  expect([...queued.map(({ file }) => file), left].filter(file => existsSync(file))).toEqual([]);
 });

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { lstatSync, mkdirSync, mkdtempSync } from 'node:fs';
+import { lstatSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -10,6 +10,8 @@ import type { Printers } from './printers';
 export interface Press {
   print(sheet: PrintSheet): Promise<PrintedSheet>;
 }
+
+const LONGEST_JOB = 10 * 60_000;
 
 /** Prints one job after the other, in the order they came. Each ends in a time of its own, however it ends. */
 export class PrintJobs {
@@ -65,7 +67,18 @@ function privateFolder(): string {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const found = lstatSync(folder);
   const isOurs = found.isDirectory() && (process.getuid === undefined || found.uid === process.getuid());
-  return isOurs && (found.mode & 0o077) === 0 ? folder : mkdtempSync(`${folder}-`);
+  if (!isOurs || (found.mode & 0o077) !== 0) return mkdtempSync(`${folder}-`);
+  removeLeftovers(folder);
+  return folder;
+}
+
+/** A program that was killed while it printed could not clear up after itself. */
+function removeLeftovers(folder: string): void {
+  for (const name of readdirSync(folder)) {
+    const file = path.join(folder, name);
+    const writtenAt = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity;
+    if (Date.now() - writtenAt > LONGEST_JOB) rmSync(file, { recursive: true, force: true });
+  }
 }
 
 /** Anything but a text document is a picture, as a data address or its Base64 text alone. */
