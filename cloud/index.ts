@@ -52,9 +52,10 @@ async function run(): Promise<void> {
     process.exit(1);
   });
   const stop = () => void server.close().finally(() => process.exit(0));
-  process.on('SIGINT', stop);
   process.on('SIGTERM', stop);
-  // A server started by a program tells it the port and ends with it, also when that program was killed.
+  // A server started by a program tells it the port and ends with it, also when that program was killed. Ctrl+C in the
+  // terminal reaches both: the program still needs its server then, to bring its last records home.
+  process.on('SIGINT', () => process.send || stop());
   process.on('disconnect', stop);
   process.send?.({ port: server.port } satisfies CloudServerReady);
   console.log(`Savanto cloud server: ${server.address}`);
