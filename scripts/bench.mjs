@@ -3,7 +3,7 @@
 import { readdirSync } from 'node:fs';
 import { setUp } from './setup.mjs';
 
-setUp();
+setUp({ tests: true });
 
 const folder = new URL('../bench/', import.meta.url);
 const wanted = process.argv.slice(2);

@@ -14,7 +14,9 @@ export async function load(file) {
   const outfile = path.join(cache, file.replace(/\.ts$/, '.mjs'));
   mkdirSync(path.dirname(outfile), { recursive: true });
   const options = { bundle: true, platform: 'node', target: 'node20', format: 'esm', packages: 'external' };
-  await build({ ...options, entryPoints: [path.join(root, file)], outfile, logLevel: 'warning' });
+  // The module finds its neighbours where its source lies.
+  const define = { 'import.meta.dirname': JSON.stringify(path.dirname(path.join(root, file))) };
+  await build({ ...options, entryPoints: [path.join(root, file)], outfile, define, logLevel: 'warning' });
   return import(pathToFileURL(outfile).href);
 }
 
