@@ -246,16 +246,4 @@ describe('both copies of a stored receipt', () => {
       receipt.getReceiptDat(missing, { getDataOnCloud: () => Promise.reject(new Error('off')) }),
     ).rejects.toThrow();
   });
-
-  it('are both written, or the failure is told', async () => {
-    vi.spyOn(console, 'error').mockImplementation(() => {});
-    const cloud = { update: vi.fn().mockResolvedValue(true) };
-    const refused = { update: vi.fn().mockRejectedValue({ status: 409 }) };
-    await expect(receipt.updateReceiptDat(refused, cloud, record._id, undefined, record)).resolves.toBe(record);
-    expect(refused.update).not.toHaveBeenCalled();
-    await expect(receipt.updateReceiptDat(refused, cloud, record._id, '1-a', record)).rejects.toEqual({
-      updateResult1: true,
-      updateResult2: false,
-    });
-  });
 });

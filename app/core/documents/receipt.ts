@@ -1,6 +1,7 @@
 import { startOfDay } from 'date-fns';
 import {
   toNumber,
+  withoutNoise,
   type DocumentItemMode,
   type DocumentSummary,
   type ItemRecord,
@@ -80,7 +81,7 @@ export class Receipt extends TradeDocument {
     this.cash = toNumber(cash);
     this.isPromptpayQRWithGrandTotal = withGrandTotal === true;
     this.paymentChannel = paymentSplit(channels) ?? channels ?? '';
-    this.change = this.cash - toNumber(this.grandTotal);
+    this.change = withoutNoise(this.cash - toNumber(this.grandTotal));
     this.paidAt = moment.toISOString();
     this.date = startOfDay(moment).toISOString();
     this.status = 'paid';
@@ -196,7 +197,10 @@ export class Receipt extends TradeDocument {
     return { cloud: cloud?._id ? cloud : null, local };
   }
 
-  /** Writes the record to the cloud and, with the local copy's id and revision, to this computer. */
+  /**
+   * Writes an edited record. The copy on this computer, known by its revision, tells the cloud what was changed in it
+   * and nothing else: another till may have cancelled the receipt since.
+   */
   async updateReceiptDat(
     database: Pick<LocalDatabaseApi, 'update'>,
     cloudDatabase: Pick<CloudDatabaseApi, 'update'>,
@@ -204,19 +208,8 @@ export class Receipt extends TradeDocument {
     rev: string | null | undefined,
     record: StoredReceipt,
   ): Promise<StoredReceipt> {
-    const write = async (result: Promise<unknown>) => {
-      try {
-        return !!(await result);
-      } catch (error) {
-        Logger.error('receipt not updated', id, error);
-        return false;
-      }
-    };
-    const key = BaseModel.convertIdToDocId(id || record._id || '');
-    const updateResult1 = await write(cloudDatabase.update('receipts', key, record));
-    if (!updateResult1) throw { updateResult1 };
-    const updateResult2 = !id || !rev || (await write(database.update(id, rev, record, {}, false)));
-    if (!updateResult2) throw { updateResult1, updateResult2 };
+    if (id && rev) await database.update(id, rev, record);
+    else await cloudDatabase.update('receipts', BaseModel.convertIdToDocId(id || record._id), record);
     return record;
   }
 

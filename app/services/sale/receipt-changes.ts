@@ -50,9 +50,7 @@ export class ReceiptChanges {
   /** Cancels a receipt that took no goods itself, such as one over a billing note. False for an empty id. */
   async cancelReceipt(id: string): Promise<boolean> {
     if (!id) return false;
-    const now = new Date().toISOString();
-    const change = { status: 'canceled_and_no_return', canceledAt: now, $updatedAt: now };
-    await this.write(id, keyOf(id), change, stored => ({ ...stored, ...change }));
+    await this.write(id, { status: 'canceled_and_no_return', canceledAt: new Date().toISOString() });
     this.report.forget();
     return true;
   }
@@ -60,12 +58,7 @@ export class ReceiptChanges {
   /** Other tills hear of it too: the cloud keeps the receipt, marked as deleted. Null for one without an id. */
   async deleteReceipt(receipt: Receipt, ref?: CloudReference): Promise<Receipt | null> {
     if (!receipt._id) return null;
-    const change = { _deleted: true, $updatedAt: new Date().toISOString() };
-    await this.write(receipt._id, ref?.key ?? keyOf(receipt._id), change, ({ _id, _rev }) => ({
-      _id,
-      _rev,
-      _deleted: true,
-    }));
+    await this.write(receipt._id, { _deleted: true }, ref);
     return receipt;
   }
 
@@ -76,11 +69,12 @@ export class ReceiptChanges {
     await Promise.all([lots, this.copies.refresh()]);
   }
 
-  private write(id: string, key: string, change: object, local: (stored: StoredReceipt) => object): Promise<unknown> {
+  /** The copy on this computer tells the cloud what has changed; a receipt of another till is changed there alone. */
+  private write(id: string, change: object, ref = this.dbCloud.getDocRef(RECEIPTS, keyOf(id))): Promise<unknown> {
+    const fields = { ...change, $updatedAt: new Date().toISOString() };
     return againOnConflict(async () => {
       const stored = await readRecord<StoredReceipt>(this.db, id);
-      const write = { collection: RECEIPTS, key, kind: 'merge' as const, fields: { ...change } };
-      return this.db.commit(stored ? [{ ...local(stored) }] : [], [write], { sync: false });
+      return stored ? this.db.commit([{ ...stored, ...fields }]) : ref.set(fields, { merge: true });
     });
   }
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { firstValueFrom } from 'rxjs';
-import { MAIN_BRANCH, type StockLot } from '../../../contracts/rules';
+import { MAIN_BRANCH, type StockLot, type StoredReceipt } from '../../../contracts/rules';
 import { BOX, paid, sell, stocked, stockInCloud, stockOf, type Product } from '../../testing/counter';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
 import { StockInventoryServices } from '../stock';
@@ -130,8 +130,13 @@ it('returns goods once when two tills cancel at the same time, and the till that
 
   const second = await sold(item, 1);
   await other.get(ReceiptServices).cancel(second, 'canceled_and_no_return');
+  const copy = await shop.db.one<StoredReceipt>(second._id);
+  expect(copy.status).toBe('paid');
+  // Edited by somebody who doesn't know of it yet.
+  await second.updateReceiptDat(shop.db, shop.dbCloud, copy._id, copy._rev, { ...copy, remark: 'ส่งของแล้ว' });
   await shop.get(Settlement).settle();
-  expect(await shop.db.one(second._id)).toMatchObject({ status: 'canceled_and_no_return' });
+  const status = 'canceled_and_no_return';
+  expect(await shop.db.one(second._id)).toMatchObject({ status, remark: 'ส่งของแล้ว' });
 });
 
 it('says so when goods were sold beyond the stock, or the cloud can’t be asked', async () => {
