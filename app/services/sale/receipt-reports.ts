@@ -4,9 +4,9 @@ import type { StoredReceipt } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
+import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
-import { addDays, LAST, startOfToday, type Stored } from '../shared';
-import { ApiAccess } from './api-access';
+import { addDays, hasShopToken, hasToken, LAST, startOfToday, type Stored } from '../shared';
 import { countingWrite, RECEIPTS, type CountedReceipt } from './receipt-records';
 
 type Days = RestApi['receipts']['body']['date'];
@@ -17,11 +17,11 @@ export class ReceiptReports {
   private readonly db = inject(LocalDatabase);
   private readonly dbCloud = inject(CloudDatabase);
   private readonly http = inject(RestClient);
-  private readonly access = inject(ApiAccess);
+  private readonly auth = inject(AuthServices);
 
   /** Asks for the register lines of receipts. False without a token; rejects when the server refuses. */
   async createReports(ids: string[], isForced = false): Promise<{ ok: true; ids: string[] } | false> {
-    if (!(await this.access.forAnybody(isForced))) return false;
+    if (!(await hasToken(this.auth, isForced))) return false;
     try {
       // The sales themselves go first: a register made without them would lack them.
       const answer = await this.http.post('reports/generate/receipt', { ids }, { behindOutbox: true });
@@ -35,7 +35,7 @@ export class ReceiptReports {
 
   /** Has the daily sales of some days ("YYYY-MM-DD") refreshed. False when there is nothing to ask for. */
   async updateReceipts(branch: string, date: Days, isForced = false): Promise<{ ok: true } | false> {
-    if (!(await this.access.forShop(isForced))) return false;
+    if (!(await hasShopToken(this.auth, isForced))) return false;
     const answer = await this.http.post('receipts', { branch, date }, { behindOutbox: true });
     if (!answer.ok) throw answer;
     return answer;
@@ -64,13 +64,15 @@ export class ReceiptReports {
     return answer.ids;
   }
 
-  /** Notes on this computer that the register lines exist; the server notes it on its own copies. */
+  /** Notes that the register lines exist. */
   async updateReceiptsByReceiptReports(receipts: readonly Stored<StoredReceipt>[]): Promise<void> {
     const reportUpdatedAt = new Date().toISOString();
     try {
       await this.db.bulkDocs(
         RECEIPTS,
         receipts.map(receipt => ({ ...receipt, reportUpdatedAt })),
+        // Copies that differ from the cloud's would be sent there whole with their next change, old status and all.
+        { sync: true },
       );
     } catch (error) {
       Logger.warn('receipts not stamped', error);

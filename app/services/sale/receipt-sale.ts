@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { PayAnswer } from '../../../contracts/cloud-api';
-import type { StoredReceipt } from '../../../contracts/rules';
+import type { StoredReceipt, StoredReceiptLine } from '../../../contracts/rules';
 import { LocalDatabase } from '../../core/database';
 import { changeOpenReceipts, type Receipt } from '../../core/documents';
 import { ErrorReporter, Logger } from '../../core/logger';
@@ -9,9 +9,8 @@ import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
 import { InventoryMovementService } from '../movements';
 import { historyWrite, InventoryServices } from '../products';
-import { cloudCopy, LAST, newCloudRecord, readRecord, statusOf, withFreshToken } from '../shared';
+import { cloudCopy, hasShopToken, LAST, newCloudRecord, readRecord, statusOf, withFreshToken } from '../shared';
 import { StockInventoryServices } from '../stock';
-import { ApiAccess } from './api-access';
 import { LotCopies } from './lot-copies';
 import { countingWrite } from './receipt-records';
 import {
@@ -51,9 +50,16 @@ interface Attempt extends SaleName {
 }
 
 /** Marks an open receipt as sold. Written with the sale, so that a restart never offers it for payment again. */
-type SoldMark = { _id: string; _rev?: string; storeId: string };
+type SoldMark = { _id: string; _rev?: string; storeId: string; openId: string };
 
-const soldMark = (openId: string) => `local:sold:${openId}`;
+const SOLD = 'local:sold:';
+
+/** What a receipt sells, and for how much. */
+const goodsOf = ({ grandTotal, items }: StoredReceipt): string =>
+  JSON.stringify([
+    grandTotal,
+    (items as StoredReceiptLine[]).map(({ _id, unit, quantity }) => [_id, unit?.name, quantity]),
+  ]);
 
 /** The way of a paid receipt onto the disk, to the cloud and to the server's stock. */
 @Injectable({ providedIn: 'root' })
@@ -61,7 +67,6 @@ export class ReceiptSale {
   private readonly db = inject(LocalDatabase);
   private readonly http = inject(RestClient);
   private readonly auth = inject(AuthServices);
-  private readonly access = inject(ApiAccess);
   private readonly items = inject(InventoryServices);
   private readonly movements = inject(InventoryMovementService);
   private readonly stock = inject(StockInventoryServices);
@@ -106,7 +111,7 @@ export class ReceiptSale {
     receiptId: string | null,
     isForced = false,
   ): Promise<PayAnswer | false> {
-    if (!(await this.access.forShop(isForced))) return false;
+    if (!(await hasShopToken(this.auth, isForced))) return false;
     void this.forceDeleteOldPendingStock(lots);
     const body = {
       branchId,
@@ -138,12 +143,12 @@ export class ReceiptSale {
    * before the sale screen fills its slots; answers how many there were.
    */
   async dropSoldReceipts(storeId: string): Promise<number> {
-    const marks = await this.db.get<SoldMark>('local', { startkey: soldMark(''), endkey: soldMark(LAST) });
+    const marks = await this.db.get<SoldMark>('local', { startkey: SOLD, endkey: SOLD + LAST });
     const own = marks.rows.flatMap(({ doc }) => (doc?.storeId === storeId ? doc : []));
-    const sold = new Set(own.map(({ _id }) => _id));
+    const sold = new Set(own.map(({ openId }) => openId));
     let dropped = 0;
     const isDone = await changeOpenReceipts(`pos:${storeId}`, list => {
-      const open = list.filter(({ _id }) => !sold.has(soldMark(_id)));
+      const open = list.filter(({ _id }) => !sold.has(_id));
       dropped = list.length - open.length;
       return open;
     });
@@ -171,12 +176,17 @@ export class ReceiptSale {
         ]
       : [];
     const record = await receipt.archive(id);
-    const mark = receipt.index === undefined ? [] : [{ _id: soldMark(receipt._id), storeId: receipt.storeId }];
+    const { storeId, _id: openId } = receipt;
+    const mark = receipt.index === undefined ? [] : [{ _id: SOLD + id, storeId, openId }];
     try {
       await this.db.commit([record, ...lots, ...mark], traces);
     } catch (error) {
       // Only the answer may have been lost, this time or the last: what is stored is stored.
-      if (!(await readRecord(this.db, id))) throw error;
+      const stored = await readRecord<StoredReceipt>(this.db, id);
+      if (!stored) throw error;
+      if (goodsOf(stored) !== goodsOf(record)) {
+        throw { type: 'already_stored', message: `Stored before, with other goods: ${stored.documentNo}` };
+      }
     }
     this.attempts.delete(receipt);
     if (!(await receipt.removeFrontReceiptStore()))
@@ -201,10 +211,10 @@ export class ReceiptSale {
   /** Brings the cloud what it lacks of a stored receipt. What it has already, it may know better: that stays. */
   private async sendAgain(receipt: Receipt, takesStock: boolean) {
     const stored = await readRecord<StoredReceipt>(this.db, receipt._id);
-    const record = stored ?? (await receipt.archive(receipt._id));
+    const record = stored ?? receipt.prepareReceipt(receipt._id, receipt.archivedAt);
     const lots = takesStock && record.status === 'paid' ? lotsOfStored(record) : [];
     const missing = [record, ...lots].map(doc => ({ ...cloudCopy(doc), kind: 'create' as const }));
-    await this.db.commit(stored ? [] : [record], this.auth.user?.isAnonymous ? [] : missing, { sync: false });
+    if (!this.auth.user?.isAnonymous) await this.db.commit([], missing);
     return { record, lots };
   }
 

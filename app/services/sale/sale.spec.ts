@@ -213,6 +213,31 @@ it('knows a sale to be stored though the answer was lost', async () => {
   expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([2, 2]);
 });
 
+it('never takes money for goods that the stored receipt does not name', async () => {
+  const receipts = shop.get(ReceiptServices);
+  const item = await stocked(shop, [5]);
+  const receipt = paid([[item, 2]]);
+  const commit = shop.db.commit.bind(shop.db);
+  vi.spyOn(shop.db, 'commit').mockImplementationOnce(async (...args) => {
+    await commit(...args);
+    throw new Error('The connection was lost.');
+  });
+  // Nobody can look whether it was stored.
+  vi.spyOn(shop.db, 'one').mockRejectedValueOnce(new Error('The connection was lost.'));
+  expect(await receipts.sync(receipt, 'online')).toMatchObject({ isStored: false });
+
+  receipt.items[0]!.quantity = 3;
+  payFor(receipt);
+  const { documentNo } = receipt;
+  expect(await receipts.sync(receipt, 'online')).toMatchObject({ isStored: false });
+  expect(receipt.documentNo).not.toBe(documentNo);
+  receipt.items[0]!.quantity = 2;
+  payFor(receipt);
+  await sell(shop, receipt);
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([3, 3]);
+  expect(await receiptsInCloud()).toHaveLength(1);
+});
+
 it('sends a stored receipt once more without selling it twice', async () => {
   const receipts = shop.get(ReceiptServices);
   const item = await stocked(shop, [5]);

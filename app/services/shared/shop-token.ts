@@ -5,8 +5,14 @@ import { statusOf } from './failures';
  * Whether the REST API may be asked: false when nobody is signed in, for the demo account, which never reaches it, and
  * without a token. Rejects when no token can be had. The token itself stays with the host.
  */
-export async function hasShopToken({ user }: AuthServices, isForced = false): Promise<boolean> {
-  return !!user && !user.isAnonymous && !!(await user.getIdToken(isForced));
+export async function hasShopToken(auth: AuthServices, isForced = false): Promise<boolean> {
+  return !!auth.user && !auth.user.isAnonymous && hasToken(auth, isForced);
+}
+
+/** The same for any account; rejects when nobody is signed in. */
+export async function hasToken({ user }: AuthServices, isForced = false): Promise<boolean> {
+  if (!user) throw new Error('Nobody is signed in.');
+  return !!(await user.getIdToken(isForced));
 }
 
 /** Does work that the server may refuse for an old token, with a fresh one if need be. */
