@@ -1,7 +1,7 @@
 import { createFeatureSelector, createSelector, on } from '@ngrx/store';
 import { toNumber } from '../../../contracts/rules';
 import type { Receipt } from '../../core/documents';
-import { appended, sliceReducer, without } from '../frame';
+import { appendedNew, sliceReducer, without } from '../frame';
 import { ReceiptActions, type ListedReceipt, type ReceiptListPage } from './receipt.actions';
 
 export interface ReceiptState {
@@ -35,7 +35,11 @@ export const receiptReducer = sliceReducer(
     [A.requestLocalReceipts, A.requestedLocalReceipts, 'isListLoading'],
   ],
   on(A.updateTodayReceipts, (state, { size }) => ({ ...state, numTodayReceipts: size ?? 0 })),
-  on(A.updatedTodayReceipts, (state, { numTodayReceipts }) => ({ ...state, numTodayReceipts })),
+  // Counted on this computer: the branch's counter, which knows the other tills too, may say more.
+  on(A.updatedTodayReceipts, (state, { numTodayReceipts }) => ({
+    ...state,
+    numTodayReceipts: Math.max(numTodayReceipts, state.numTodayReceipts),
+  })),
   on(A.requestedReceiptsByOnline, withPage),
   on(A.requestedLocalReceipts, withPage),
   on(A.resetReceipts, state => ({ ...state, ...emptyList })),
@@ -53,7 +57,7 @@ export const receiptReducer = sliceReducer(
 function withPage(state: ReceiptState, { receipts, latestReceipt, skip, startkey }: ReceiptListPage): ReceiptState {
   return {
     ...state,
-    receipts: appended(state.receipts, receipts, latestReceipt),
+    receipts: appendedNew(state.receipts, receipts),
     latestReceipt,
     skip,
     startkey: startkey || state.startkey || null,
