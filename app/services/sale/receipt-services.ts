@@ -1,6 +1,8 @@
 import { Injectable, inject } from '@angular/core';
 import { getBillPrices } from './bill-prices';
 import { ReceiptChanges } from './receipt-changes';
+import { receiptsCSV } from './receipt-csv';
+import { ReceiptExport } from './receipt-export';
 import { createReceiptInstance, fixReceiptVariablesInNewVersion } from './receipt-instances';
 import { ReceiptReads } from './receipt-reads';
 import { ReceiptReports } from './receipt-reports';
@@ -36,6 +38,12 @@ export class ReceiptServices {
   readonly getBillPrices = getBillPrices;
   readonly createReceiptInstance = createReceiptInstance;
   readonly fixReceiptVariablesInNewVersion = fixReceiptVariablesInNewVersion;
+
+  private readonly export = inject(ReceiptExport);
+  readonly receiptsCSV = receiptsCSV;
+  readonly exportTodayReceipts = this.export.exportTodayReceipts.bind(this.export);
+  readonly exportReceipts = this.export.exportReceipts.bind(this.export);
+  readonly exportReceiptsByDate = this.export.exportReceiptsByDate.bind(this.export);
 
   private readonly reports = inject(ReceiptReports);
   readonly createReports = this.reports.createReports.bind(this.reports);

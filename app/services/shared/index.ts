@@ -1,4 +1,5 @@
 export * from './collections';
+export * from './download';
 export * from './edits';
 export * from './failures';
 export * from './product-ranges';

@@ -1,0 +1,65 @@
+import { Injectable, inject } from '@angular/core';
+import { endOfDay, format, startOfDay } from 'date-fns';
+import { firstValueFrom } from 'rxjs';
+import type { StoredReceipt } from '../../../contracts/rules';
+import { delay } from '../../core/utils';
+import { downloadFile } from '../shared';
+import { receiptsCSV, type ExportedReceipt } from './receipt-csv';
+import { ReceiptReads } from './receipt-reads';
+
+export interface ExportRange {
+  start: Date;
+  end: Date;
+}
+
+const PAGE = 24;
+/** Spares the server between two pages. */
+const PAUSE = 1000;
+
+/** Brings receipts to the accountant: the income report as a file. Each operation answers the file's text. */
+@Injectable({ providedIn: 'root' })
+export class ReceiptExport {
+  private readonly reads = inject(ReceiptReads);
+
+  /** Today's receipts of this computer. Rejects with an empty list when there are none. */
+  async exportTodayReceipts(branch?: { _id?: string } | null): Promise<string> {
+    const today = new Date();
+    const range = { start: startOfDay(today), end: endOfDay(today) };
+    const receipts = await firstValueFrom(this.reads.getReceipts(branch?._id, null, range));
+    if (!receipts.length) throw [];
+    return this.exportReceipts(receipts, range, branch, true);
+  }
+
+  exportReceipts(
+    receipts: readonly ExportedReceipt[],
+    { start, end }: ExportRange,
+    _branch?: unknown,
+    withTime = false,
+  ): string {
+    const days = new Set([start, end].map(day => format(day, 'yyyy-MM-dd')));
+    const time = withTime ? [format(new Date(), 'HHmmss')] : [];
+    const text = receiptsCSV(receipts);
+    downloadFile(`${['รายงานรายรับ', ...days, ...time].join('_')}.csv`, `data:text/csv;charset=utf-8,${text}`);
+    return text;
+  }
+
+  /** Receipts of all tills, read page by page. Rejects with an empty list when there are none. */
+  async exportReceiptsByDate(
+    range: ExportRange,
+    branch?: { _id?: string } | null,
+    withTime = false,
+    progress?: { next(read: { receipts: StoredReceipt[] }): void } | null,
+  ): Promise<string> {
+    const receipts: StoredReceipt[] = [];
+    for (;;) {
+      const options = { limit: PAGE, startkey: receipts.at(-1)?._id };
+      const { data } = await firstValueFrom(this.reads.getReceiptsByOnline(branch?._id, null, range, options));
+      if (!data.length) break;
+      receipts.push(...data);
+      progress?.next({ receipts });
+      await delay(PAUSE);
+    }
+    if (!receipts.length) throw [];
+    return this.exportReceipts(receipts, range, branch, withTime);
+  }
+}
