@@ -75,7 +75,7 @@ it('stores the same when every message arrives ten times and the first answer to
   );
   expect(results[1]).toEqual(results[0]);
   expect(results[1]![1]).toEqual([{ size: 10, _deleted: false }]);
-  expect(results[1]![2]).toEqual([{ quantity: -55, _deleted: false }]);
+  expect(results[1]![2]).toEqual([{ quantity: -55, negative: true, _deleted: false }]);
 });
 
 it('keeps one account from everything of another, whatever it asks for', async () => {
