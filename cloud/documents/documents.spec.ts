@@ -47,6 +47,14 @@ describe('writing records', () => {
     expect(refused).toMatchObject({ status: 404, body: { message: expect.stringContaining('No document to update') } });
     expect(await till.get('watch_list:branch_20260305_receipt')).toMatchObject({ size: 1 });
 
+    const writes = [{ ...counter, key: 'new' }, counter].map(place => ({
+      ...place,
+      kind: 'create' as const,
+      fields: {},
+    }));
+    // What was there already is not as this till knows it.
+    expect((await till.commit(...writes)).body.stamps).toMatchObject([{ key: 'new' }]);
+
     const countFrom = (size: number) =>
       till.commit(
         { ...counter, kind: 'merge', fields: { size: increment(1) } },

@@ -21,6 +21,19 @@ export interface Change {
   touched: ReadonlyMap<string, ReadonlySet<string>>;
 }
 
+/** What is kept of a commit, to know it again and repeat its answer. */
+interface Applied {
+  stamp: string;
+  /** Places of the writes that changed nothing. */
+  idle?: number[];
+}
+
+/** Records that stayed as they were keep their stamps: a till that took the new one would never read them again. */
+const stampsOf = (writes: CloudWrite[], { stamp, idle }: Applied): CloudCommitAnswer['stamps'] =>
+  writes
+    .filter((_, place) => !idle?.includes(place))
+    .map(({ collection, key }) => ({ collection, key, $syncedAt: stamp }));
+
 /** The accounts' records, as clients and the REST API read and write them. */
 export class Documents {
   private readonly changed = new EventEmitter<{ change: [Change] }>().setMaxListeners(0);
@@ -56,14 +69,13 @@ export class Documents {
   /** Applies a client's commit, once only: when it arrives again, the first answer is repeated. */
   commit(account: string, { id, writes }: CloudCommit): Promise<CloudCommitAnswer> {
     return this.change(account, async changes => {
-      const known = await changes.get<{ stamp: string }>(`${OWN}commits`, id);
-      if (!known) {
-        for (const write of writes) await this.apply(changes, write);
-        await changes.put(`${OWN}commits`, id, { stamp: changes.stamp });
-      }
-      const $syncedAt = known?.stamp ?? changes.stamp;
-      const written = writes.filter(({ kind }) => kind !== 'expect');
-      return { stamps: written.map(({ collection, key }) => ({ collection, key, $syncedAt })) };
+      const known = await changes.get<Applied>(`${OWN}commits`, id);
+      if (known) return { stamps: stampsOf(writes, known) };
+      const applied: Applied = { stamp: changes.stamp };
+      for (const [place, write] of writes.entries())
+        if (!(await this.apply(changes, write))) (applied.idle ??= []).push(place);
+      await changes.put(`${OWN}commits`, id, applied);
+      return { stamps: stampsOf(writes, applied) };
     });
   }
 
@@ -79,22 +91,24 @@ export class Documents {
     return this.read(account, readStatus);
   }
 
-  private async apply(changes: Changes, write: CloudWrite): Promise<void> {
+  /** False when the record stays as it was. */
+  private async apply(changes: Changes, write: CloudWrite): Promise<boolean> {
     const { key } = write;
     const collection = checked(write.collection);
     const before = await changes.get(collection, key);
     if (write.kind === 'update' && !before)
       throw new Refusal(404, 'documents/not-found', `No document to update: ${collection}/${key}`);
     if (write.kind === 'expect') {
-      if (Object.entries(write.fields).every(([name, value]) => sameValue(before?.[name], value))) return;
+      if (Object.entries(write.fields).every(([name, value]) => sameValue(before?.[name], value))) return false;
       throw new Refusal(409, 'documents/changed', `Changed since it was read: ${collection}/${key}`);
     }
     const written = applyWrite(before, write);
     const rule = this.rules.get(collection);
     const after = rule ? await rule(changes, key, before, written) : written;
-    if (after === before) return;
+    if (after === before) return false;
     if (after) await changes.put(collection, key, after);
     else await changes.remove(collection, key);
+    return true;
   }
 }
 

@@ -2,6 +2,7 @@ import {
   amountOrNull,
   isOfBranch,
   isOfUnit,
+  isSettledLot,
   sellableLots,
   toNumber,
   withoutNoise,
@@ -26,7 +27,7 @@ export type UsedLot = StockLot & {
 export type SettledLot = Lot & { useStocks: UsedLot[] };
 
 export const isPending = (lot: Pick<StockLot, 'stockType'>): boolean => lot.stockType === 'pending';
-export const isSettled = (lot: StockLot): lot is SettledLot => isPending(lot) && lot.status === 'done';
+export const isSettled = (lot: StockLot): lot is SettledLot => isSettledLot(lot);
 
 export const branchOf = (lot: StockLot): string | undefined =>
   lot.branch?.branchId || lot.branch?._id || lot.branchId || undefined;

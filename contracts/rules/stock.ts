@@ -16,6 +16,13 @@ export function isOfBranch(record: { branch?: BranchLink | null; branchId?: stri
   return ids.length ? ids.includes(branchId) : branchId === MAIN_BRANCH;
 }
 
+/**
+ * Whether the server has taken a sale's or delivery's goods from the lots. That is final: no write that was made before,
+ * and arrives or is looked at later, holds them back again.
+ */
+export const isSettledLot = ({ stockType, status }: Pick<StockLot, 'stockType' | 'status'>): boolean =>
+  stockType === 'pending' && status === 'done';
+
 /** What the lots hold together, pending ones included. Lots of a cancelled document no longer count. */
 export function sumQuantity(lots: readonly Pick<StockLot, 'quantity' | 'canceledAt'>[]): number {
   return lots.reduce((sum, lot) => (lot.canceledAt ? sum : sum + toNumber(lot.quantity)), 0);

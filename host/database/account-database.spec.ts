@@ -328,6 +328,15 @@ describe('a pull', () => {
     expect(_rev).toBeTruthy();
   });
 
+  it('ends what a sale holds back once the server has taken the goods, whatever still waits', () => {
+    const sold = { _id: 'inventory_stocks:pending:1', stockType: 'pending', quantity: -2 };
+    const lot = { _id: 'inventory_stocks:1', quantity: 5 };
+    db.write([lot, sold], { sync: true });
+    const settled = { ...sold, status: 'done', _deleted: true, $syncedAt };
+    db.writePulled('inventory_stocks', [{ key: 'pending:1', data: settled }]);
+    expect(() => read(sold._id)).toThrow(expect.objectContaining({ status: 404 }));
+  });
+
   it('leaves the revision of what is as it was, removes what was deleted and passes over what is older', () => {
     db.writePulled('items', [{ key: '1', data: { name: 'a', _deleted: false } }]);
     const open = read('items:1');

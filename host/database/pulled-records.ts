@@ -1,6 +1,7 @@
 import type { CloudDocument, CloudWrite, FieldMap } from '../../contracts/cloud';
 import type { StoredDocument } from '../../contracts/database';
 import { applyWrite, sameValue } from '../../contracts/record-changes';
+import { isSettledLot } from '../../contracts/rules';
 import type { PulledDocuments } from './account-store';
 import { cloudFields, type Documents } from './documents';
 import { markedFiles } from './file-marks';
@@ -28,7 +29,7 @@ export class PulledRecords {
     const before = this.documents.get(id);
     // A live query or an answer may tell of a state that this till has since changed on the server.
     if (before && String(data['$syncedAt'] ?? '') < String(before.doc['$syncedAt'] ?? '')) return;
-    const record = waiting.reduce<FieldMap | undefined>(applyWrite, data);
+    const record = isSettledLot(data) ? data : waiting.reduce<FieldMap | undefined>(applyWrite, data);
     if (!record || record['_deleted'] === true) {
       if (!before) return;
       this.documents.erase(id, before);

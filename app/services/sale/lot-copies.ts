@@ -19,7 +19,6 @@ export class LotCopies {
   async lay(lots: readonly StockLot[]): Promise<Lot[]> {
     if (!lots.length) return [];
     await this.dbCloud.pull(INVENTORY_STOCKS, [...lots]);
-    await this.removeSettled(lots);
     return this.present(lots);
   }
 
@@ -57,13 +56,5 @@ export class LotCopies {
     const named = lots.filter((lot): lot is Lot => !!lot._id);
     const here = new Map((await this.read({ keys: named.map(({ _id }) => _id) })).map(lot => [lot._id, lot]));
     return named.map(lot => here.get(lot._id) ?? { ...lot, _deleted: true });
-  }
-
-  /** A settled lot is final, also when this till's own first word of it is still on its way to the cloud. */
-  private async removeSettled(lots: readonly StockLot[]): Promise<void> {
-    const isSettled = ({ status, stockType }: StockLot) => status === 'done' && stockType === 'pending';
-    const left = await this.read({ keys: lots.flatMap(lot => (lot._id && isSettled(lot) ? lot._id : [])) });
-    const removals = left.map(({ _id, _rev }) => ({ _id, _rev, _deleted: true }));
-    if (removals.length) await this.db.commit(removals, [], { sync: false });
   }
 }
