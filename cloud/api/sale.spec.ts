@@ -304,6 +304,14 @@ describe('drug registers', () => {
     expect((await till.get<StoredReceipt>(late.receipt._id)).reportUpdatedAt).toBeTruthy();
   });
 
+  it('hold a sale that was made without a network as soon as anybody settles its goods', async () => {
+    const till = await Till.open(await startServer());
+    const sold = sale('2026-03-05T03:00:00.000Z', [2], ['report10']);
+    await till.put(sold.receipt);
+    await settle(till, sold.pending);
+    expect((await lines(till)).map(({ items }) => items.length)).toEqual([1]);
+  });
+
   it('mark the lines of a cancelled receipt as deleted, until it is restored', async () => {
     const till = await Till.open(await startServer());
     const sold = sale('2026-03-05T03:00:00.000Z', [2, 1], ['report10']);

@@ -57,7 +57,8 @@ async function takeStock(changes: Changes, sent: StockLot[], receipts: ReceiptKe
       for (const id of await unpack(changes, { ...lot, _id: lot._id })) answered.add(id);
     }
   }
-  for (const id of sold) await receipts.refresh(changes, keyOf(id) ?? '');
+  // Whoever settles a sale: the till that made it may have had no network to ask for its register lines.
+  await receipts.requestRegisters(changes, [...sold]);
   const lots = await Promise.all([...answered].map(id => changes.get(LOTS, keyOf(id) ?? '')));
   return lots.filter(lot => lot !== undefined);
 }

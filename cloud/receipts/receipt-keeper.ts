@@ -23,15 +23,6 @@ export class ReceiptKeeper {
     return after;
   };
 
-  /** After a settlement or a register request. The receipt may be yet to come; then the rule does it. */
-  async refresh(changes: Changes, key: string): Promise<void> {
-    const receipt = await changes.get<StoredReceipt>(RECEIPTS, key);
-    if (!receipt) return;
-    const completed = await this.complete(changes, key, receipt, receipt);
-    if (!sameValue(receipt, completed))
-      await changes.put(RECEIPTS, key, { ...completed, $updatedAt: changes.updatedAt(receipt) });
-  }
-
   /** Answers whether all of them are receipts: known ones, or such as may still come. */
   async requestRegisters(changes: Changes, ids: readonly string[]): Promise<boolean> {
     const keys = ids.filter(id => collectionOf(id) === RECEIPTS && keyOf(id)).map(id => keyOf(id) ?? '');
@@ -40,6 +31,15 @@ export class ReceiptKeeper {
       await this.refresh(changes, key);
     }
     return keys.length === ids.length;
+  }
+
+  /** The receipt may be yet to come; then the rule does it. */
+  private async refresh(changes: Changes, key: string): Promise<void> {
+    const receipt = await changes.get<StoredReceipt>(RECEIPTS, key);
+    if (!receipt) return;
+    const completed = await this.complete(changes, key, receipt, receipt);
+    if (!sameValue(receipt, completed))
+      await changes.put(RECEIPTS, key, { ...completed, $updatedAt: changes.updatedAt(receipt) });
   }
 
   private async complete(changes: Changes, key: string, after: StoredReceipt, before?: StoredReceipt) {

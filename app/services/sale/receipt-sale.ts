@@ -94,7 +94,6 @@ export class ReceiptSale {
       const sale = isNew ? await this.store(receipt, takesStock) : await this.sendAgain(receipt, takesStock);
       const reportId = sale.record.reportUpdatedAt ? null : sale.record._id;
       if (stage === 'online' && sale.lots.length) void this.settle(receipt, sale.lots, reportId, payListener);
-      else if (reportId) this.settlement.registerLater(reportId);
       return { isStored: true, newId: sale.record._id };
     } catch (error) {
       this.alert.raise('[102.001]', error);
@@ -243,7 +242,6 @@ export class ReceiptSale {
         const code = isRepeated ? '[102.009]' : '[102.008]';
         ErrorReporter.report({ code, error: failureText(error), ...context });
       } else this.alert.raise(isRepeated ? '[102.005]' : '[102.007]', error, context);
-      if (reportId) this.settlement.registerLater(reportId);
       this.settlement.settleLater();
     }
   }

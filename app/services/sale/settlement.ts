@@ -9,7 +9,6 @@ import { INVENTORY_STOCKS, LAST, statusOf, withFreshToken } from '../shared';
 import { isLeakedPendingLot, StockInventoryServices, type Lot } from '../stock';
 import { LotCopies } from './lot-copies';
 import { ReceiptCopies } from './receipt-copies';
-import { ReceiptReports } from './receipt-reports';
 
 /** Lots in one request. */
 const PORTION = 200;
@@ -33,9 +32,6 @@ export class Settlement {
   private readonly stock = inject(StockInventoryServices);
   private readonly lots = inject(LotCopies);
   private readonly receipts = inject(ReceiptCopies);
-  private readonly reports = inject(ReceiptReports);
-  /** Receipts whose register lines the server was not asked for, as there was no network. */
-  private readonly unregistered = new Set<string>();
   private running: Promise<void> | undefined;
   private isAsked = false;
   private endPause: (() => void) | undefined;
@@ -57,11 +53,6 @@ export class Settlement {
   settleLater(): void {
     this.isAsked = true;
     void this.start(FIRST_PAUSE);
-  }
-
-  /** Has the next settlement also enter a receipt into the drug registers. After a restart the first list does so. */
-  registerLater(receiptId: string): void {
-    this.unregistered.add(receiptId);
   }
 
   /** Has the server settle what a receipt still holds back, whichever till sold it, and reads its lots anew. */
@@ -116,7 +107,6 @@ export class Settlement {
       if (!this.db.instance) return;
       try {
         await this.send(await this.lots.read({ startkey: PENDING, endkey: PENDING + LAST }));
-        await this.register([...this.unregistered]);
         await this.receipts.refresh();
         pause = 0;
       } catch (error) {
@@ -129,11 +119,6 @@ export class Settlement {
         this.isAsked = true;
       }
     }
-  }
-
-  private async register(ids: string[]): Promise<void> {
-    if (!ids.length || !(await this.reports.createReports(ids))) return;
-    for (const id of ids) this.unregistered.delete(id);
   }
 
   private async rest(milliseconds: number): Promise<void> {
