@@ -1,4 +1,4 @@
-import { Injector, type StaticProvider, type Type, ɵINJECTOR_SCOPE } from '@angular/core';
+import { Injector, type Provider, type StaticProvider, type Type, ɵINJECTOR_SCOPE } from '@angular/core';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -38,14 +38,17 @@ export class SuddenTill {
     private readonly shop: ShopAddress,
     private readonly folder: string,
     readonly network: TestNetwork,
+    private readonly extra: StaticProvider[],
   ) {}
 
   /** In a folder that a till before it has left behind, or in a new one. */
   static async open(
     shop: ShopAddress,
     folder = mkdtempSync(path.join(tmpdir(), 'savanto-till-')),
+    providers: (Provider | StaticProvider)[] = [],
   ): Promise<SuddenTill> {
-    const till = new SuddenTill(shop, folder, await TestNetwork.to(shop.server.address));
+    const network = await TestNetwork.to(shop.server.address);
+    const till = new SuddenTill(shop, folder, network, providers as StaticProvider[]);
     await till.start();
     return till;
   }
@@ -83,6 +86,7 @@ export class SuddenTill {
       { provide: ɵINJECTOR_SCOPE, useValue: 'root' },
       { provide: DATABASE_SERVICE, useValue: this.mortal(callerOf(this.database)) },
       { provide: CLOUD_SERVICE, useValue: this.mortal(callerOf(this.host)) },
+      ...this.extra,
     ];
     this.injector = Injector.create({ providers });
     const link = this.get(CloudLink);
