@@ -231,7 +231,8 @@ export class BusyShop {
   private async undo(till: SuddenTill, pick: Pick, ends = false) {
     const wanted = pick(2) > 0;
     const sales = this.sales.filter(({ status }) => (status === 'paid') === wanted);
-    const sale = sales[pick(sales.length)];
+    // One of the last, so that several tills often want the same.
+    const sale = sales.at(-1 - pick(3));
     if (!sale) return;
     const status = sale.status !== 'paid' ? 'paid' : pick(3) ? 'canceled_and_return' : 'canceled_and_no_return';
     sale.isContested ||= sale.isInWork || ends;
