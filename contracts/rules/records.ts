@@ -300,7 +300,7 @@ export type StoredReceipt = {
   items: StoredReceiptLine[] | DocumentSummary[];
   keywords: string;
   documentNo?: string;
-  status?: string;
+  status?: ReceiptStatus;
   date: string;
   paidAt?: string | null;
   archivedAt?: string | null;

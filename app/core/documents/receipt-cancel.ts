@@ -1,4 +1,4 @@
-import type { StockLot, StoredReceipt, UnitRecord } from '../../../contracts/rules';
+import type { ReceiptStatus, StockLot, StoredReceipt, UnitRecord } from '../../../contracts/rules';
 import { Logger } from '../logger';
 import { isPresent } from '../records';
 import { dateInWords } from '../utils';
@@ -17,7 +17,7 @@ import {
   type ReceiptStock,
 } from './receipt-undo';
 
-export type CanceledStatus = 'canceled_and_return' | 'canceled_and_no_return';
+export type CanceledStatus = Extract<ReceiptStatus, `canceled_${string}`>;
 
 /** Cancels a stored receipt; its goods go back to the shelf as lots of their own, or stay away. */
 export async function cancelReceipt<Movement>(

@@ -6,6 +6,7 @@ import {
   withoutNoise,
   type BranchLink,
   type ItemRecord,
+  type ReceiptStatus,
   type StockLot,
   type StoredReceipt,
   type StoredReceiptLine,
@@ -154,7 +155,7 @@ export class ReceiptUndo<Movement> {
   }
 
   /** Has the server write it all, the receipt's new state among it. Rejects with `status` 409 when it came too late. */
-  async write(cloudDatabase: ReceiptCloud, status: string, canceledAt: string | null): Promise<StoredReceipt> {
+  async write(cloudDatabase: ReceiptCloud, status: ReceiptStatus, canceledAt: string | null): Promise<StoredReceipt> {
     const change = { status, canceledAt, $updatedAt: this.now };
     const { $syncedAt = null, to } = this.stored;
     this.put(this.receipt._id, 'merge', change, { $syncedAt });

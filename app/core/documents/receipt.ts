@@ -6,6 +6,7 @@ import {
   type DocumentSummary,
   type ItemRecord,
   type PaymentSplit,
+  type ReceiptStatus,
   type StockLot,
   type StoredReceipt,
 } from '../../../contracts/rules';
@@ -27,6 +28,7 @@ import { TradeDocument } from './trade-document';
 /** The sale receipt: rung up line by line, paid, and turned into its record and the stock that it takes. */
 export class Receipt extends TradeDocument {
   override itemType: DocumentItemMode;
+  override status: ReceiptStatus = 'idle';
   /** The slot of the sale screen, 0 to 7. */
   index?: number;
   storeId = 'receipts';
@@ -43,7 +45,6 @@ export class Receipt extends TradeDocument {
   constructor(itemType: DocumentItemMode = 'item') {
     super();
     this.itemType = itemType;
-    this.status = 'idle';
   }
 
   reset(): void {
