@@ -3,7 +3,7 @@ import { PreloaderPage } from './preloader';
 import { DatabaseSyncPage } from './sync';
 
 // An area that doesn't exist yet is told so; its own module takes this one's place when it comes.
-const notBuilt = () => import('./not-built/not-built.module').then(module => module.NotBuiltModule);
+const notBuilt = () => import('./not-built/not-built-module').then(module => module.NotBuiltModule);
 
 const data = { preload: true };
 
@@ -20,9 +20,9 @@ export const routes: Routes = [
   { path: 'goods_receipt_report', loadChildren: notBuilt, data },
   { path: 'setting', loadChildren: notBuilt, data },
   { path: 'notifications', loadChildren: notBuilt, data },
-  { path: 'lock', loadChildren: () => import('../access/lock.module').then(area => area.LockModule), data },
-  { path: 'user', loadChildren: () => import('../access/user.module').then(area => area.UserModule), data },
-  { path: 'profile', loadChildren: () => import('../access/profile.module').then(area => area.ProfileModule), data },
+  { path: 'lock', loadChildren: () => import('../access/lock-module').then(area => area.LockModule), data },
+  { path: 'user', loadChildren: () => import('../access/user-module').then(area => area.UserModule), data },
+  { path: 'profile', loadChildren: () => import('../access/profile-module').then(area => area.ProfileModule), data },
   { path: 'customer_display', loadChildren: notBuilt, data },
   { path: 'database_sync', component: DatabaseSyncPage },
   { path: 'preload', component: PreloaderPage },

@@ -2,7 +2,7 @@ import { provideZoneChangeDetection } from '@angular/core';
 import { platformBrowser } from '@angular/platform-browser';
 import { Logger } from '../core/logger';
 import { BuildSettings } from '../platform/build-settings';
-import { AppModule } from './app.module';
+import { AppModule } from './app-module';
 import { startErrorReports } from './error-reports';
 
 /** Starts the pages of this window. */

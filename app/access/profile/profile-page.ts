@@ -14,7 +14,7 @@ import { withinTime } from '../../platform/waiting';
 import { ShopActions } from '../../store';
 import { AccountExit } from '../account-exit';
 import { LockPass } from '../lock-pass';
-import { BranchComponent, type ProfileOutcome } from './branch.component';
+import { BranchComponent, type ProfileOutcome } from './branch-component';
 import { MAIN_BRANCH, isLeader } from './profiles';
 
 const STORE_LIMIT = 3000;

@@ -9,7 +9,7 @@ import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { ContactServices, ShopServices } from '../../services/people';
 import { ShopActions, type StaffOrBranch } from '../../store';
-import { PinComponent } from '../pin/pin.component';
+import { PinComponent } from '../pin/pin-component';
 import { hashPin } from '../pin/pin-hash';
 
 const PAUSE = 1000;

@@ -1,2 +1,2 @@
-export * from './attachment.service';
+export * from './attachment-service';
 export * from './holders';

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { CloudDocument, CloudWrite, Condition, FieldMap } from '../../../contracts/cloud';
 import { pageFileAddress, readFileAddress, type FileName, type PullOutcome } from '../../../contracts/gateway';
 import { ErrorReporter, Logger } from '../logger';
-import type { LocalDatabaseApi } from '../database/local-database.api';
+import type { LocalDatabaseApi } from '../database/local-database-api';
 import type {
   CloudBatch,
   CloudDatabaseApi,
@@ -12,7 +12,7 @@ import type {
   CloudSelection,
   CloudSnapshot,
   CloudSyncResult,
-} from './cloud-database.api';
+} from './cloud-database-api';
 import { CloudLink } from './cloud-link';
 import { Batch, Reference, Selection, Snapshot, type CloudAccess } from './cloud-selection';
 import { LiveWatches } from './live-watches';

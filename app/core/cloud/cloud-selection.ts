@@ -1,6 +1,6 @@
 import type { CloudDocument, CloudQuery, CloudWrite, FieldMap, Operator } from '../../../contracts/cloud';
 import type { WatchTarget, WatchedState } from '../../../contracts/gateway';
-import type { CloudBatch, CloudList, CloudReference, CloudSelection, CloudSnapshot } from './cloud-database.api';
+import type { CloudBatch, CloudList, CloudReference, CloudSelection, CloudSnapshot } from './cloud-database-api';
 import { fromCloud, toCloud, toFields } from './cloud-values';
 
 /** What references and selections ask of the database they belong to. */

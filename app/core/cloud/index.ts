@@ -1,3 +1,3 @@
 export * from './cloud-database';
-export * from './cloud-database.api';
+export * from './cloud-database-api';
 export * from './cloud-link';

@@ -14,7 +14,7 @@ import type {
 } from '../../../contracts/database';
 import { CacheStore } from './cache-store';
 import { accepted, AccountHandle, RefusedWrite, ScanHandle, type Written } from './database-handle';
-import type { LocalDatabaseApi, UploadTask } from './local-database.api';
+import type { LocalDatabaseApi, UploadTask } from './local-database-api';
 
 /** The host's `database` service; the root module puts the page's bridge here. */
 export const DATABASE_SERVICE = new InjectionToken<ServiceCaller>('the host’s database service');

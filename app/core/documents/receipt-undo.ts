@@ -12,8 +12,8 @@ import {
   type StoredReceiptLine,
   type UnitRecord,
 } from '../../../contracts/rules';
-import type { CloudDatabaseApi } from '../cloud/cloud-database.api';
-import type { LocalDatabaseApi } from '../database/local-database.api';
+import type { CloudDatabaseApi } from '../cloud/cloud-database-api';
+import type { LocalDatabaseApi } from '../database/local-database-api';
 import { Logger } from '../logger';
 import type { Receipt } from './receipt';
 

@@ -10,8 +10,8 @@ import {
   type StockLot,
   type StoredReceipt,
 } from '../../../contracts/rules';
-import type { CloudDatabaseApi } from '../cloud/cloud-database.api';
-import type { LocalDatabaseApi } from '../database/local-database.api';
+import type { CloudDatabaseApi } from '../cloud/cloud-database-api';
+import type { LocalDatabaseApi } from '../database/local-database-api';
 import { Logger } from '../logger';
 import { BaseModel, WALK_IN } from '../records';
 import { isPricedForAnother, priceFor } from './customer-prices';

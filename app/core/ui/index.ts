@@ -1,3 +1,3 @@
 export * from './directives';
-export * from './leave-page.guard';
+export * from './leave-page-guard';
 export * from './pipes';

@@ -1,4 +1,4 @@
-export * from './action-sheet.service';
+export * from './action-sheet-service';
 export { openAlert } from './open-alert';
-export * from './alert.service';
-export * from './toast.service';
+export * from './alert-services';
+export * from './toast-service';

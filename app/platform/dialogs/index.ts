@@ -1,4 +1,4 @@
 export * from './animations';
-export * from './menu.service';
-export * from './modal.service';
-export * from './popover.service';
+export * from './menu-service';
+export * from './modal-service';
+export * from './popover-services';

@@ -2,7 +2,7 @@ import { Injectable, InjectionToken, inject } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { ConfirmBeforeCloseOptions, PrinterEntry, SerialPortEntry } from '../../../contracts/channels';
 import { DeviceInfo } from '../../core/attachments';
-import type { LocalDatabaseApi } from '../../core/database/local-database.api';
+import type { LocalDatabaseApi } from '../../core/database/local-database-api';
 import { ErrorReporter, Logger } from '../../core/logger';
 import { AppStage } from './app-stage';
 import { DesktopBridge } from './desktop-bridge';

@@ -3,4 +3,4 @@ export * from './app-stage';
 export * from './desktop-bridge';
 export * from './host-channel';
 export { HostServiceError } from './host-connection';
-export * from './menu-bar/menu-bar.component';
+export * from './menu-bar/menu-bar-component';

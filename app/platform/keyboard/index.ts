@@ -1,2 +1,2 @@
-export * from './keypress.service';
+export * from './keypress-service';
 export * from './first-focus';

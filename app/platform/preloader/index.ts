@@ -1,1 +1,1 @@
-export * from './preloader.service';
+export * from './preloader-service';

@@ -1,1 +1,1 @@
-export * from './route-preloading.strategy';
+export * from './route-preloading-strategy';

@@ -1,2 +1,2 @@
 export type { ScanReport } from './scan-decoding';
-export * from './scanner.service';
+export * from './scanner-service';

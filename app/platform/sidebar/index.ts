@@ -1,1 +1,1 @@
-export * from './sidebar.service';
+export * from './sidebar-service';

@@ -1,2 +1,2 @@
-export * from './sound.service';
-export * from './voice.service';
+export * from './sound-service';
+export * from './voice-service';

@@ -1,3 +1,3 @@
-export * from './i18n.service';
+export * from './i18n-service';
 export { interpolate } from './interpolate';
 export * from './translation-tables';

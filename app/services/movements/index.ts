@@ -1,3 +1,3 @@
-export * from './inventory-movement.service';
+export * from './inventory-movement-service';
 export * from './kinds';
 export * from './movement-mapper';

@@ -1,6 +1,6 @@
 export { defaultPrice } from './default-price';
 export { changedPairs, historyKey } from './histories';
-export { InventoryServices } from './inventory.services';
+export { InventoryServices } from './inventory-services';
 export { buildDateWindows, historyWrite, type DateRange } from './item-histories';
 export { hasItemUpdate, type ImportedLot } from './import-rows';
 export type { ImportProgress } from './item-import';

@@ -1,4 +1,4 @@
-export { InventoryBalanceSnapshotService, type SnapshotQuery } from './balance-snapshot.service';
+export { InventoryBalanceSnapshotService, type SnapshotQuery } from './inventory-balance-snapshot-service';
 export {
   buildStatementByUnitMigration,
   buildStatementRows,
@@ -6,7 +6,7 @@ export {
   type HistoryRecord,
   type HistoryRow,
 } from './history-rows';
-export { InventoryStatementService, type StatementFilter } from './inventory-statement.service';
+export { InventoryStatementService, type StatementFilter } from './inventory-statement-service';
 export { SnapshotSource, type BalanceSnapshot } from './snapshot-record';
 export {
   StatementCalculator,

@@ -1,5 +1,5 @@
 export { isLeakedPendingLot, lotsInOrder, newLot, sumItem, type ItemSums, type LotData } from './lots';
-export { StockInventoryServices } from './stock-inventory.services';
+export { StockInventoryServices } from './stock-inventory-services';
 export type { Lot, LotChange, Traces } from './stock-lots';
 export { StockOperations } from './stock-operations';
 export type { StockAlertEntry } from './stock-reads';

@@ -1,3 +1,3 @@
 export { LanguageStart } from './language-start';
 export { Root } from './root';
-export { RootModule } from './root.module';
+export { RootModule } from './root-module';

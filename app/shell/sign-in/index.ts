@@ -1,2 +1,2 @@
-export { AuthUIService } from './auth-ui.service';
-export { SignInModule } from './sign-in.module';
+export { AuthUIService } from './auth-ui-service';
+export { SignInModule } from './sign-in-module';

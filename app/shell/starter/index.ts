@@ -1,2 +1,2 @@
 export { SeedCategories } from './seed-records';
-export { StarterDataService } from './starter-data.service';
+export { StarterDataService } from './starter-data-service';

@@ -1,2 +1,2 @@
 export { DatabaseSyncPage } from './database-sync-page';
-export { SyncModule } from './sync.module';
+export { SyncModule } from './sync-module';

@@ -1,3 +1,3 @@
-export * from './category.actions';
-export * from './category.effects';
-export * from './category.slice';
+export * from './category-actions';
+export * from './category-effects';
+export * from './category-slice';

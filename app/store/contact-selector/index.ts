@@ -1,3 +1,3 @@
-export * from './contact-selector.actions';
-export * from './contact-selector.effects';
-export * from './contact-selector.slice';
+export * from './contact-selector-actions';
+export * from './contact-selector-effects';
+export * from './contact-selector-slice';

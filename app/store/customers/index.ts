@@ -1,3 +1,3 @@
-export * from './customer.actions';
-export * from './customer.effects';
-export * from './customer.slice';
+export * from './customer-actions';
+export * from './customer-effects';
+export * from './customer-slice';

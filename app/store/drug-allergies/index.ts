@@ -1,3 +1,3 @@
-export * from './drug-allergies.actions';
-export * from './drug-allergies.effects';
-export * from './drug-allergies.slice';
+export * from './drug-allergy-actions';
+export * from './drug-allergy-effects';
+export * from './drug-allergy-slice';

@@ -1,2 +1,2 @@
-export * from './item-selector.actions';
-export * from './item-selector.slice';
+export * from './item-selector-actions';
+export * from './item-selector-slice';

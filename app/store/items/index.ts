@@ -1,4 +1,4 @@
-export * from './item.actions';
-export * from './item.effects';
-export * from './item.slice';
+export * from './item-actions';
+export * from './pos-item-effects';
+export * from './item-slice';
 export * from './product-pages';

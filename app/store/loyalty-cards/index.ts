@@ -1,3 +1,3 @@
-export * from './loyalty-cards.actions';
-export * from './loyalty-cards.effects';
-export * from './loyalty-cards.slice';
+export * from './loyalty-card-actions';
+export * from './crm-effects';
+export * from './loyalty-card-slice';

@@ -1,3 +1,3 @@
-export * from './notification.actions';
-export * from './notification.effects';
-export * from './notification.slice';
+export * from './notification-actions';
+export * from './notification-effects';
+export * from './notification-slice';

@@ -1,3 +1,3 @@
-export * from './promotion.actions';
-export * from './promotion.effects';
-export * from './promotion.slice';
+export * from './promotion-actions';
+export * from './promotion-effects';
+export * from './promotion-slice';

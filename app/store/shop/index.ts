@@ -1,3 +1,3 @@
-export * from './shop.actions';
-export * from './shop.effects';
-export * from './shop.slice';
+export * from './shop-actions';
+export * from './shop-effects';
+export * from './shop-slice';

@@ -1,1 +1,1 @@
-export * from './stock.effects';
+export * from './stock-effects';

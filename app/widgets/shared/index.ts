@@ -1,1 +1,1 @@
-export * from './shared.modules';
+export * from './shared-modules';

@@ -1,0 +1,25 @@
+import { NgModule } from '@angular/core';
+import { RouterModule } from '@angular/router';
+import { AccessModule } from './access-module';
+import { unlocked, unlockedOrFirstOwnerPin } from './lock-pass';
+import { ManagePage } from './user/manage-page';
+import { NewPinPage } from './user/new-pin-page';
+import { UserPage } from './user/user-page';
+
+@NgModule({
+  imports: [
+    AccessModule,
+    RouterModule.forChild([
+      {
+        path: '',
+        component: UserPage,
+        children: [
+          { path: 'newpin/:userId', component: NewPinPage, canActivate: [unlockedOrFirstOwnerPin] },
+          { path: 'manage/:contactId', component: ManagePage, canActivate: [unlocked] },
+        ],
+      },
+    ]),
+  ],
+  declarations: [UserPage, NewPinPage, ManagePage],
+})
+export class UserModule {}

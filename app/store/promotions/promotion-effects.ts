@@ -1,0 +1,70 @@
+import { Injectable, inject } from '@angular/core';
+import { Actions, createEffect, ofType } from '@ngrx/effects';
+import { concatMap } from 'rxjs';
+import { MAIN_BRANCH } from '../../../contracts/rules';
+import { Logger } from '../../core/logger';
+import { PromotionServices } from '../../services/promotions';
+import { requestServer } from '../frame';
+import { PromotionActions } from './promotion-actions';
+
+const QUIET = 500;
+
+@Injectable()
+export class PromotionEffects {
+  private readonly actions = inject(Actions);
+  private readonly services = inject(PromotionServices);
+  private readonly serve = requestServer();
+
+  readonly list = this.serve(PromotionActions.requestPromotions, {
+    code: '[146.001]',
+    wait: QUIET,
+    work: ({ branch, find, date, status }) =>
+      this.services.getPromotions(branch?._id || MAIN_BRANCH, find, date, status),
+    answer: promotions => {
+      const latestPromotion = promotions.at(-1);
+      const startkey = latestPromotion?._id ?? null;
+      return PromotionActions.requestedPromotions({ promotions, latestPromotion, skip: 1, startkey });
+    },
+  });
+
+  /** The listed statuses are those of today; the stored words follow, for those who go by them. */
+  readonly statuses = createEffect(
+    () =>
+      this.actions.pipe(
+        ofType(PromotionActions.requestedPromotions),
+        concatMap(({ promotions }) =>
+          this.services
+            .updateStatus(promotions)
+            .catch((error: unknown) => Logger.warn('promotion statuses not stored', error)),
+        ),
+      ),
+    { dispatch: false },
+  );
+
+  readonly one = this.serve(PromotionActions.requestPromotion, {
+    code: '[146.002]',
+    work: ({ id }) => this.services.getPromotion(id),
+    answer: promotion => PromotionActions.requestedPromotion({ promotion }),
+  });
+
+  readonly create = this.serve(PromotionActions.createPromotion, {
+    code: '[146.003]',
+    work: ({ promotion, user, branch }) => this.services.createPromotion(promotion, user, branch),
+    answer: promotion =>
+      promotion
+        ? PromotionActions.createdPromotion({ promotion })
+        : PromotionActions.failedCreatePromotion({ result: false }),
+  });
+
+  readonly update = this.serve(PromotionActions.updatePromotion, {
+    code: '[146.004]',
+    work: ({ promotion }) => this.services.updatePromotion(promotion),
+    answer: promotion => PromotionActions.updatedPromotion({ promotion }),
+  });
+
+  readonly delete = this.serve(PromotionActions.deletePromotion, {
+    code: '[146.005]',
+    work: ({ promotion }) => this.services.deletePromotion(promotion._id),
+    answer: deleted => PromotionActions.deletedPromotion({ promotion: deleted ? deleted.promotion : undefined }),
+  });
+}
