@@ -18,8 +18,9 @@ export class ContactSelectorEffects {
   private readonly state = inject(Store).selectSignal(selectContactSelector);
   private readonly serve = requestServer();
 
-  readonly list = this.serve(ContactSelectorActions.requestSelectorContacts, {
+  readonly list = this.serve.read(ContactSelectorActions.requestSelectorContacts, {
     code: '[151.001]',
+    endedBy: [ContactSelectorActions.resetSelectorContacts, ContactSelectorActions.resetContactSelector],
     work: request => {
       const state = this.state();
       const source = state.currentContactType === 'contacts' ? this.contacts : this.customers;

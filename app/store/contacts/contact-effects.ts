@@ -19,20 +19,22 @@ export class ContactEffects {
   private readonly state = inject(Store).selectSignal(selectContactSlice);
   private readonly serve = requestServer();
 
-  readonly delete = this.serve(ContactActions.deleteContact, {
+  readonly delete = this.serve.write(ContactActions.deleteContact, {
     code: '[137.001]',
     work: ({ contact }) => this.services.deleteContact(contact._id),
     answer: contact => ContactActions.deletedContact({ contact }),
   });
 
-  readonly one = this.serve(ContactActions.requestContact, {
+  readonly one = this.serve.read(ContactActions.requestContact, {
     code: '[137.003]',
+    endedBy: [ContactActions.resetContact],
     work: ({ id }) => this.services.getContact(id),
     answer: contact => ContactActions.requestedContact({ contact }),
   });
 
-  readonly list = this.serve(ContactActions.requestContacts, {
+  readonly list = this.serve.read(ContactActions.requestContacts, {
     code: '[137.004]',
+    endedBy: [ContactActions.resetContacts],
     work: request => nextPeople(contactsOf(this.services), request, this.state().contacts, this.state()),
     answer: ({ people, page }) => ContactActions.requestedContacts({ contacts: people, ...page }),
   });

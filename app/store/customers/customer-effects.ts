@@ -21,39 +21,41 @@ export class CustomerEffects {
   private readonly state = inject(Store).selectSignal(selectCustomerSlice);
   private readonly serve = requestServer();
 
-  readonly histories = this.serve(CustomerActions.requestCustomerHistories, {
+  readonly histories = this.serve.read(CustomerActions.requestCustomerHistories, {
     code: '[132.001]',
     work: ({ customerId = this.state().customerId ?? '', branchId, date, limit, sort }) =>
       this.services.getCustomerHistoriesByOnline(customerId, branchId, date, limit, sort),
     answer: histories => CustomerActions.requestedCustomerHistories({ histories }),
   });
 
-  readonly delete = this.serve(CustomerActions.deleteCustomer, {
+  readonly delete = this.serve.write(CustomerActions.deleteCustomer, {
     code: '[132.003]',
     work: ({ customer }) => this.services.deleteCustomer(customer._id).then(required),
     answer: customer => CustomerActions.deletedCustomer({ customer }),
   });
 
-  readonly create = this.serve(CustomerActions.createCustomer, {
+  readonly create = this.serve.write(CustomerActions.createCustomer, {
     code: '[132.004]',
     work: ({ customer, drugAllergy }) => this.services.createCustomer(customer, drugAllergy),
     answer: newCustomer => CustomerActions.createdCustomer({ newCustomer }),
   });
 
-  readonly one = this.serve(CustomerActions.requestCustomer, {
+  readonly one = this.serve.read(CustomerActions.requestCustomer, {
     code: '[132.005]',
     work: ({ id }) => this.services.getCustomer(id),
     answer: customer => CustomerActions.requestedCustomer({ customer }),
   });
 
-  readonly list = this.serve(CustomerActions.requestCustomers, {
+  readonly list = this.serve.read(CustomerActions.requestCustomers, {
     code: '[132.006]',
+    endedBy: [CustomerActions.resetCustomers],
     work: request => nextPeople(customersOf(this.services), request, this.state().customers, this.state()),
     answer: ({ people, page }) => CustomerActions.requestedCustomers({ customers: people, ...page }),
   });
 
-  readonly drugAllergies = this.serve(CustomerActions.requestDrugAllergies, {
+  readonly drugAllergies = this.serve.read(CustomerActions.requestDrugAllergies, {
     code: '[132.007]',
+    endedBy: [CustomerActions.resetDrugAllergies],
     work: ({ _id }) => this.services.getDrugAllergies(_id),
     answer: drugAllergies => CustomerActions.requestedDrugAllergies({ drugAllergies }),
   });

@@ -8,8 +8,9 @@ export class DrugAllergyEffects {
   private readonly services = inject(InventoryServices);
   private readonly serve = requestServer();
 
-  readonly search = this.serve(DrugAllergyActions.requestDrugAllergies, {
+  readonly search = this.serve.read(DrugAllergyActions.requestDrugAllergies, {
     code: '[153.001]',
+    endedBy: [DrugAllergyActions.resetDrugAllergies],
     work: ({ find }) => {
       const startkey = `item:${normalizedSearch(find)}`;
       const range = { startkey, endkey: `${startkey}\uffff` };

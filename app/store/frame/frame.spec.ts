@@ -10,7 +10,7 @@ import type { TestShop } from '../../testing';
 import { openTestStore, type TestStore } from '../../testing/test-store';
 import { CategoryActions } from '../categories';
 import { InventoryActions } from '../inventory';
-import { requestFailed } from '.';
+import { logout, requestFailed, Requests } from '.';
 
 let pages: TestStore;
 let shop: TestShop;
@@ -49,6 +49,44 @@ it('answers only the newest of two requests', async () => {
   answerLate();
   await Promise.resolve();
   expect(slice().categories).toMatchObject([{ _id: drugs._id }]);
+});
+
+it('gives each asker the answer to its own request, and the store only the newest', async () => {
+  const services = shop.get(CategoryServices);
+  const requests = shop.get(Requests);
+  const ask = (find: string) =>
+    requests.ask(CategoryActions.requestCategories({ find }), CategoryActions.requestedCategories);
+  await services.createCategory({ name: 'ยา' });
+  await services.createCategory({ name: 'อาหาร' });
+  expect(await Promise.all([ask('อาหาร'), ask('ยา')])).toMatchObject([
+    { ok: true, isLate: true, answer: { categories: [{ name: 'อาหาร' }] } },
+    { ok: true, isLate: false, answer: { categories: [{ name: 'ยา' }] } },
+  ]);
+  expect(slice().categories).toMatchObject([{ name: 'ยา' }]);
+
+  const beforeReset = ask('อาหาร');
+  pages.store.dispatch(CategoryActions.resetCategories());
+  await beforeReset;
+  expect(slice().categories).toEqual([]);
+
+  const beforeSignOut = ask('ยา');
+  pages.store.dispatch(logout());
+  expect(await beforeSignOut).toEqual({ ok: false, code: '' });
+  expect(await ask('ยา')).toMatchObject({ ok: true });
+});
+
+it('answers every write, also one that fails while the next is waiting', async () => {
+  const services = shop.get(CategoryServices);
+  const requests = shop.get(Requests);
+  const categories = [];
+  for (const name of ['ยา', 'อาหาร', 'เครื่องดื่ม']) categories.push(await services.createCategory({ name }));
+  await requests.ask(CategoryActions.requestCategories({}), CategoryActions.requestedCategories);
+  vi.spyOn(services, 'deleteCategory').mockRejectedValueOnce(new Error('No disk.'));
+  const deletions = categories.map(({ _id }) =>
+    requests.ask(CategoryActions.deleteCategory({ category: { _id: _id! } }), CategoryActions.deletedCategory),
+  );
+  expect(await Promise.all(deletions)).toMatchObject([{ ok: false, code: '[133.001]' }, { ok: true }, { ok: true }]);
+  expect(slice().categories).toMatchObject([{ name: 'ยา' }]);
 });
 
 it('leaves nothing of an account behind when another one signs in', async () => {

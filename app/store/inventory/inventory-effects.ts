@@ -18,36 +18,39 @@ export class InventoryEffects {
   private readonly state = inject(Store).selectSignal(selectInventorySlice);
   private readonly serve = requestServer();
 
-  readonly delete = this.serve(InventoryActions.deleteItem, {
+  readonly delete = this.serve.write(InventoryActions.deleteItem, {
     code: '[124.001]',
     name: 'deleteItem',
     work: ({ item }) => this.items.deleteItem(item._id),
     answer: item => InventoryActions.deletedItem({ item }),
   });
 
-  readonly create = this.serve(InventoryActions.createItem, {
+  readonly create = this.serve.write(InventoryActions.createItem, {
     code: '[124.002]',
     name: 'createItem',
     work: ({ item }) => this.items.createItem(item),
     answer: newItem => InventoryActions.createdItem({ newItem }),
   });
 
-  readonly item = this.serve(InventoryActions.requestItem, {
+  readonly item = this.serve.read(InventoryActions.requestItem, {
     code: '[124.003]',
+    endedBy: [InventoryActions.resetInventoryItem],
     name: 'requestItem',
     work: ({ id }) => this.items.getItem(id),
     answer: item => InventoryActions.requestedItem({ item }),
   });
 
-  readonly prices = this.serve(InventoryActions.requestItemPrices, {
+  readonly prices = this.serve.read(InventoryActions.requestItemPrices, {
     code: '[124.006]',
+    endedBy: [InventoryActions.resetInventoryItem],
     name: 'requestItemPrices',
     work: () => this.items.getItemPrices(this.state().itemId ?? []),
     answer: prices => InventoryActions.requestedItemPrices({ prices }),
   });
 
-  readonly histories = this.serve(InventoryActions.requestItemHistories, {
+  readonly histories = this.serve.read(InventoryActions.requestItemHistories, {
     code: '[124.008]',
+    endedBy: [InventoryActions.resetInventoryItem],
     name: 'requestItemHistories',
     work: ({ branchId, date = {} }) => {
       const state = this.state();
@@ -56,8 +59,9 @@ export class InventoryEffects {
     answer: histories => InventoryActions.requestedItemHistories({ histories }),
   });
 
-  readonly list = this.serve(InventoryActions.requestInventoryItems, {
+  readonly list = this.serve.read(InventoryActions.requestInventoryItems, {
     code: '[124.010]',
+    endedBy: [InventoryActions.resetInventoryItems],
     name: 'requestInventoryItems',
     work: ({ find, category, assignCategories, charIndex, commonName, options = {} }) => {
       if (find && commonName) return this.medicines(find);
@@ -72,14 +76,14 @@ export class InventoryEffects {
     answer: page => InventoryActions.requestedInventoryItems(page),
   });
 
-  readonly expired = this.serve(InventoryActions.requestExpiredStockItems, {
+  readonly expired = this.serve.read(InventoryActions.requestExpiredStockItems, {
     code: '[124.011]',
     name: 'requestExpiredStockItems',
     work: ({ branchId, categories }) => this.stocks.getExpiredStockItems(branchId, categories),
     answer: expiredStockItems => InventoryActions.requestedExpiredStockItems({ expiredStockItems }),
   });
 
-  readonly outOfStock = this.serve(InventoryActions.requestOutOfStockItems, {
+  readonly outOfStock = this.serve.read(InventoryActions.requestOutOfStockItems, {
     code: '[124.012]',
     name: 'requestOutOfStockItems',
     work: ({ branchId, categories }) => this.stocks.getOutOfStockItems(branchId, categories),

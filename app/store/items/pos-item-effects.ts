@@ -19,8 +19,9 @@ export class PosItemEffects {
   private readonly state = inject(Store).selectSignal(selectItemSlice);
   private readonly serve = requestServer();
 
-  readonly page = this.serve(ItemActions.requestPOSItems, {
+  readonly page = this.serve.read(ItemActions.requestPOSItems, {
     code: '[148.001]',
+    endedBy: [ItemActions.resetPOSItems],
     work: ({ find, category, status }) => {
       const list = this.state();
       return nextProducts(this.services, list, {
@@ -35,8 +36,9 @@ export class PosItemEffects {
     answer: page => ItemActions.requestedPOSItems(page),
   });
 
-  readonly promotions = this.serve(ItemActions.requestPOSItemsByPromotion, {
+  readonly promotions = this.serve.read(ItemActions.requestPOSItemsByPromotion, {
     code: '[148.002]',
+    endedBy: [ItemActions.resetPOSItems],
     work: ({ promotions }) => this.promotionTiles(promotions),
     answer: items => ItemActions.requestedPOSItemsByPromotion({ items }),
   });

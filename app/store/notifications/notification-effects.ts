@@ -13,8 +13,9 @@ export class NotificationEffects {
   private readonly state = inject(Store).selectSignal(selectNotificationSlice);
   private readonly serve = requestServer();
 
-  readonly list = this.serve(NotificationActions.requestNotifications, {
+  readonly list = this.serve.read(NotificationActions.requestNotifications, {
     code: '[147.001]',
+    endedBy: [NotificationActions.resetNotifications],
     work: ({ branchId }) =>
       this.services.getNotifications(branchId, { limit: PAGE_SIZE, startkey: this.state().notifications.at(-1) }),
     answer: notifications => {

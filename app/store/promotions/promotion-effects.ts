@@ -7,17 +7,15 @@ import { PromotionServices } from '../../services/promotions';
 import { requestServer } from '../frame';
 import { PromotionActions } from './promotion-actions';
 
-const QUIET = 500;
-
 @Injectable()
 export class PromotionEffects {
   private readonly actions = inject(Actions);
   private readonly services = inject(PromotionServices);
   private readonly serve = requestServer();
 
-  readonly list = this.serve(PromotionActions.requestPromotions, {
+  readonly list = this.serve.read(PromotionActions.requestPromotions, {
     code: '[146.001]',
-    wait: QUIET,
+    endedBy: [PromotionActions.resetPromotions],
     work: ({ branch, find, date, status }) =>
       this.services.getPromotions(branch?._id || MAIN_BRANCH, find, date, status),
     answer: promotions => {
@@ -41,13 +39,14 @@ export class PromotionEffects {
     { dispatch: false },
   );
 
-  readonly one = this.serve(PromotionActions.requestPromotion, {
+  readonly one = this.serve.read(PromotionActions.requestPromotion, {
     code: '[146.002]',
+    endedBy: [PromotionActions.resetPromotion],
     work: ({ id }) => this.services.getPromotion(id),
     answer: promotion => PromotionActions.requestedPromotion({ promotion }),
   });
 
-  readonly create = this.serve(PromotionActions.createPromotion, {
+  readonly create = this.serve.write(PromotionActions.createPromotion, {
     code: '[146.003]',
     work: ({ promotion, user, branch }) => this.services.createPromotion(promotion, user, branch),
     answer: promotion =>
@@ -56,13 +55,13 @@ export class PromotionEffects {
         : PromotionActions.failedCreatePromotion({ result: false }),
   });
 
-  readonly update = this.serve(PromotionActions.updatePromotion, {
+  readonly update = this.serve.write(PromotionActions.updatePromotion, {
     code: '[146.004]',
     work: ({ promotion }) => this.services.updatePromotion(promotion),
     answer: promotion => PromotionActions.updatedPromotion({ promotion }),
   });
 
-  readonly delete = this.serve(PromotionActions.deletePromotion, {
+  readonly delete = this.serve.write(PromotionActions.deletePromotion, {
     code: '[146.005]',
     work: ({ promotion }) => this.services.deletePromotion(promotion._id),
     answer: deleted => PromotionActions.deletedPromotion({ promotion: deleted ? deleted.promotion : undefined }),

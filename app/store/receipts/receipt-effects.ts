@@ -12,7 +12,6 @@ import { ReceiptActions, type ListedReceipt, type ReceiptListPage } from './rece
 import { selectReceiptSlice } from './receipt-slice';
 
 const PAGE_SIZE = 12;
-const QUIET = 500;
 
 @Injectable()
 export class ReceiptEffects {
@@ -22,42 +21,44 @@ export class ReceiptEffects {
   private readonly state = inject(Store).selectSignal(selectReceiptSlice);
   private readonly serve = requestServer();
 
-  readonly localPage = this.serve(ReceiptActions.requestLocalReceipts, {
+  readonly localPage = this.serve.read(ReceiptActions.requestLocalReceipts, {
     code: '[134.001]',
-    wait: QUIET,
+    endedBy: [ReceiptActions.resetReceipts],
     work: ({ branch, find, date, descending }) =>
       this.services.getReceipts(branch?._id || MAIN_BRANCH, find, date, this.options(), descending === true),
     answer: receipts => ReceiptActions.requestedLocalReceipts(pageOf(receipts)),
   });
 
-  readonly cloudPage = this.serve(ReceiptActions.requestReceiptsByOnline, {
+  readonly cloudPage = this.serve.read(ReceiptActions.requestReceiptsByOnline, {
     code: '[134.002]',
-    wait: QUIET,
+    endedBy: [ReceiptActions.resetReceipts],
     work: ({ branch, find, date }) =>
       this.services.getReceiptsByOnline(branch?._id || MAIN_BRANCH, find, date, this.options()),
     answer: ({ data }) => ReceiptActions.requestedReceiptsByOnline(pageOf(data)),
   });
 
-  readonly localReceipt = this.serve(ReceiptActions.requestLocalReceipt, {
+  readonly localReceipt = this.serve.read(ReceiptActions.requestLocalReceipt, {
     code: '[134.003]',
+    endedBy: [ReceiptActions.resetReceipt],
     work: ({ id }) => this.services.getReceipt(id),
     answer: receipt => ReceiptActions.requestedLocalReceipt({ receipt }),
   });
 
-  readonly cloudReceipt = this.serve(ReceiptActions.requestReceiptByOnline, {
+  readonly cloudReceipt = this.serve.read(ReceiptActions.requestReceiptByOnline, {
     code: '[134.004]',
+    endedBy: [ReceiptActions.resetReceipt],
     work: ({ id }) => this.services.getReceiptByOnline(id),
     answer: receipt => ReceiptActions.requestedReceiptByOnline({ receipt }),
   });
 
-  readonly delete = this.serve(ReceiptActions.deleteReceipt, {
+  readonly delete = this.serve.write(ReceiptActions.deleteReceipt, {
     code: '[134.005]',
     work: ({ receipt }) => this.services.deleteReceipt(receipt),
     answer: receipt => ReceiptActions.deletedReceipt({ receipt }),
   });
 
   /** The register lines that listed receipts still lack. */
-  readonly reports = this.serve(ReceiptActions.requestedLocalReceipts, {
+  readonly reports = this.serve.read(ReceiptActions.requestedLocalReceipts, {
     code: '[134.006]',
     work: ({ receipts }) => this.createReports(receipts),
     answer: receiptIds => ReceiptActions.createdReceiptReports({ receiptIds }),
@@ -89,7 +90,7 @@ export class ReceiptEffects {
     { dispatch: false },
   );
 
-  readonly recount = this.serve(ReceiptActions.canceledReceipt, {
+  readonly recount = this.serve.read(ReceiptActions.canceledReceipt, {
     code: '[134.008]',
     work: () => {
       const today = new Date();

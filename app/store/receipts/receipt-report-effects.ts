@@ -10,7 +10,7 @@ export class ReceiptReportEffects {
   private readonly services = inject(ReceiptReport);
   private readonly serve = requestServer();
 
-  readonly receipts = this.serve(ReceiptActions.requestReceipts, {
+  readonly receipts = this.serve.read(ReceiptActions.requestReceipts, {
     code: '[154.001]',
     work: ({ type, date, branch }) =>
       this.services.getReceipts(date, branch).catch((error: unknown): ExportedReceipts => {

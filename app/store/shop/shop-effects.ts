@@ -15,73 +15,73 @@ export class ShopEffects {
   private readonly state = inject(Store).selectSignal(selectShopSlice);
   private readonly serve = requestServer();
 
-  readonly unlock = this.serve(ShopActions.unlockProfile, {
+  readonly unlock = this.serve.write(ShopActions.unlockProfile, {
     code: '[125.001]',
     name: 'unlockProfile',
     work: async () => this.state().whenUnlockProfileCompleted?.(),
     answer: () => ShopActions.unlockedProfile(),
   });
 
-  readonly updateUser = this.serve(ShopActions.updateUser, {
+  readonly updateUser = this.serve.write(ShopActions.updateUser, {
     code: '[125.002]',
     name: 'updateUser',
     work: ({ _id, user }) => this.contacts.updateContact(_id, user),
     answer: user => ShopActions.updatedUser({ user }),
   });
 
-  readonly createUser = this.serve(ShopActions.createUser, {
+  readonly createUser = this.serve.write(ShopActions.createUser, {
     code: '[125.003]',
     name: 'createUser',
     work: ({ newUser, contactType }) => this.services.createUserOrShop(newUser, contactType),
     answer: () => ShopActions.createdUser(),
   });
 
-  readonly branch = this.serve(ShopActions.requestBranch, {
+  readonly branch = this.serve.read(ShopActions.requestBranch, {
     code: '[125.004]',
     name: 'getCurrentBranch',
     work: () => this.services.getCurrentBranch(),
     answer: currentBranch => ShopActions.requestedBranch({ currentBranch }),
   });
 
-  readonly user = this.serve(ShopActions.requestUser, {
+  readonly user = this.serve.read(ShopActions.requestUser, {
     code: '[125.005]',
     name: 'getCurrentUser',
     work: () => this.services.getCurrentUser(),
     answer: currentUser => ShopActions.requestedUser({ currentUser }),
   });
 
-  readonly treatmentClasses = this.serve(ShopActions.requestTreatmentClasses, {
+  readonly treatmentClasses = this.serve.read(ShopActions.requestTreatmentClasses, {
     code: '[125.006]',
     name: 'getTreatmentClasses',
     work: () => this.services.getTreatmentClasses(),
     answer: treatmentClasses => ShopActions.requestedTreatmentClasses({ treatmentClasses }),
   });
 
-  readonly branches = this.serve(ShopActions.requestBranches, {
+  readonly branches = this.serve.read(ShopActions.requestBranches, {
     code: '[125.007]',
     work: () => this.services.getBranches(),
     answer: branches => ShopActions.requestedBranches({ branches }),
   });
 
-  readonly users = this.serve(ShopActions.requestUsers, {
+  readonly users = this.serve.read(ShopActions.requestUsers, {
     code: '[125.008]',
     work: () => this.services.getUsers(),
     answer: users => ShopActions.requestedUsers({ users }),
   });
 
-  readonly profile = this.serve(ShopActions.requestProfile, {
+  readonly profile = this.serve.read(ShopActions.requestProfile, {
     code: '[125.009]',
     work: () => this.auth.getProfile(),
     answer: profile => ShopActions.requestedProfile({ profile }),
   });
 
-  readonly choose = this.serve(ShopActions.setCurrentUserAndBranch, {
+  readonly choose = this.serve.write(ShopActions.setCurrentUserAndBranch, {
     code: '[125.010]',
     work: ({ user, branch }) => succeeds(this.services.setCurrentUserAndBranch(user, branch)),
     answer: chosen,
   });
 
-  readonly chooseBranch = this.serve(ShopActions.setCurrentBranch, {
+  readonly chooseBranch = this.serve.write(ShopActions.setCurrentBranch, {
     code: '[125.011]',
     work: ({ branch }) => succeeds(this.services.setCurrentBranch(branch)),
     answer: chosen,

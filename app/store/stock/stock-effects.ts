@@ -68,8 +68,9 @@ export class StockEffects {
   );
 
   /** The lots of the product shown, after the server has settled what sales still hold back. */
-  readonly request = this.serve(InventoryActions.requestItemStocks, {
+  readonly request = this.serve.read(InventoryActions.requestItemStocks, {
     code: '[124.004]',
+    endedBy: [InventoryActions.resetInventoryItem],
     name: 'requestItemStocks',
     work: async () => {
       const itemId = this.state().itemId ?? [];
