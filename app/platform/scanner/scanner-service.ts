@@ -1,7 +1,9 @@
 import { Injectable, NgZone, inject } from '@angular/core';
-import { type Observable, Subject } from 'rxjs';
+import { type Observable, Subject, Subscription } from 'rxjs';
 import { isNumeric } from '../../core/utils';
+import { openAlert } from '../alerts';
 import { type ScanReport, decodeScan } from './scan-decoding';
+import { type ScanUndo, isField, rememberField } from './scanned-field';
 import { WedgeDetector } from './wedge-detector';
 
 const QUIET = 300;
@@ -14,8 +16,12 @@ export class ScannerService {
   private readonly zone = inject(NgZone);
   private isScanner = false;
   private timeoutSetIsScannerToFalse: ReturnType<typeof setTimeout> | undefined;
-  private readonly detector = new WedgeDetector(code => this.zone.run(() => this.report(code)));
-  private readonly onKey = (event: KeyboardEvent) => this.detector.press(event);
+  private readonly rememberers = new Set<() => ScanUndo | undefined>([rememberField]);
+  private undos: (ScanUndo | undefined)[] = [];
+  private readonly detector = new WedgeDetector({
+    begins: () => (this.undos = [...this.rememberers].map(remember => remember())),
+    found: code => this.zone.run(() => this.report(code, this.undos)),
+  });
   private readonly onPaste = (event: ClipboardEvent) => this.simulate(event.clipboardData?.getData('text') ?? '');
 
   /** True from a scan until a moment after it, so that its digits and its Enter don't count as keys. */
@@ -23,24 +29,33 @@ export class ScannerService {
     return this.isScanner;
   }
 
+  /** From the window's first moment, whether or not a page listens: a scan presses nothing and stays in no field. */
+  guard(): void {
+    // Outside the zone: a scan is some fifteen keys, and the pages need only its end.
+    this.zone.runOutsideAngular(() => window.addEventListener('keydown', event => this.onKey(event), true));
+  }
+
+  /**
+   * For whatever takes digits without being a field. `remember` is called before the first key of every run of keys;
+   * what it returns is called when that run turns out to be a scan, and puts things back.
+   */
+  undoScans(remember: () => ScanUndo | undefined): Subscription {
+    this.rememberers.add(remember);
+    return new Subscription(() => this.rememberers.delete(remember));
+  }
+
   /** One stream for all; the settings of the first call hold. Subscribers filter by their own view. */
   start(reactToPaste = false): Observable<ScanReport> {
     if (!this.scannerSubject) {
       this.scannerSubject = new Subject();
-      // Outside the zone: a scan is some fifteen keys, and the pages need only its end.
-      this.zone.runOutsideAngular(() => {
-        document.addEventListener('keydown', this.onKey, true);
-        if (reactToPaste) document.addEventListener('paste', this.onPaste);
-      });
+      if (reactToPaste) document.addEventListener('paste', this.onPaste);
     }
     return this.scannerSubject;
   }
 
-  /** Ends scanning for everybody. */
+  /** Ends the reports for everybody. */
   stop(): void {
-    document.removeEventListener('keydown', this.onKey, true);
     document.removeEventListener('paste', this.onPaste);
-    this.detector.reset();
     this.scannerSubject = undefined;
   }
 
@@ -81,9 +96,20 @@ export class ScannerService {
       .join('');
   }
 
-  private report(code: string): void {
+  private onKey(event: KeyboardEvent): void {
+    // A blank within a code would press the button that has the focus, as would the Enter of a very short code.
+    const presses = event.code === 'Space' ? !isField(event.target) : event.key === 'Enter' && !!openAlert();
+    const isHasty = presses && this.detector.isHasty(event);
+    if (!this.detector.press(event) && !isHasty) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+
+  private report(code: string, undos: readonly (ScanUndo | undefined)[] = []): void {
+    const scan = decodeScan(code, 1);
     this.isScanner = true;
-    this.scannerSubject?.next(decodeScan(code, 1));
+    for (const undo of undos) undo?.(scan.scanned);
+    this.scannerSubject?.next(scan);
     this.setIsScannerToFalse();
   }
 }
