@@ -19,6 +19,8 @@ const TEST_TOOLS = {
   lp: 'cups-client',
   socat: 'socat',
   pdftoppm: 'poppler-utils',
+  zbarimg: 'zbar-tools',
+  setxkbmap: 'x11-xkb-utils',
 };
 
 export function setUp({ tests = false } = {}) {

@@ -1,11 +1,5 @@
-import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { PrintQueue } from '../support/print-queue';
-import { Savanto } from '../support/savanto';
-import { until } from '../support/until';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { CashDrawer, PrintQueue, Savanto } from '../support';
 
 let savanto: Savanto;
 let queue: PrintQueue;
@@ -14,11 +8,6 @@ beforeAll(async () => {
   queue = await PrintQueue.open('receipts');
   savanto = Savanto.start({ env: queue.env });
   await savanto.ready();
-});
-
-afterAll(async () => {
-  await savanto?.stop();
-  await queue?.close();
 });
 
 const lines = '<p>น้ำ ที่ ก่อน ผู้ป่วย</p>'.repeat(20);
@@ -40,9 +29,9 @@ describe('silent printing', () => {
   });
 
   it('prints a receipt on one page of the paper, as long as its content, in as many copies as asked', async () => {
-    const job = { ...receipt, fileName: queue.jobName(), copies: 2 };
+    const job = { ...receipt, copies: 2 };
     expect(await savanto.say('app-print', job, 'app-printer')).toEqual([{ action: 'printed' }]);
-    const printed = await queue.printed(job.fileName, 2);
+    const printed = await queue.take(2);
     for (const { pages, width, height } of printed) {
       expect(pages).toBe(1);
       expect(width).toBeCloseTo(80, 0);
@@ -53,17 +42,16 @@ describe('silent printing', () => {
   });
 
   it('prints every one of several jobs sent at once, and answers each', async () => {
-    const job = { ...receipt, fileName: queue.jobName() };
-    const answers = await savanto.say('app-print', job, 'app-printer', 3);
+    const answers = await savanto.say('app-print', receipt, 'app-printer', 3);
     expect(answers).toEqual([{ action: 'printed' }, { action: 'printed' }, { action: 'printed' }]);
-    await queue.printed(job.fileName, 3);
+    await queue.take(3);
   });
 
   it('takes the page size of a label, and tells of a printer that is not there', async () => {
     const data = '<style>@page{size:80mm 50mm}</style><p>1</p><p style="break-before:page">2</p>';
-    const label = { ...receipt, data, width: 100, height: 50, fileName: queue.jobName() };
+    const label = { ...receipt, data, width: 100, height: 50 };
     await savanto.say('app-print', label, 'app-printer');
-    const [printed] = await queue.printed(label.fileName, 1);
+    const [printed] = await queue.take(1);
     expect(printed).toMatchObject({ pages: 2 });
     expect(printed!.width).toBeCloseTo(80, 0);
 
@@ -85,33 +73,21 @@ describe('silent printing', () => {
 });
 
 describe('the cash drawer', () => {
-  const folder = mkdtempSync(path.join(tmpdir(), 'savanto-drawer-'));
-  const port = path.join(folder, 'port');
-
-  afterAll(() => rmSync(folder, { recursive: true, force: true }));
-
   it.each([
     [undefined, '1b700019fa'],
     ['27, 112,x,-1,,48', '1b7030'],
   ])('gets the pulse %s', async (command, bytes) => {
-    const drawer = spawn('socat', ['-u', `pty,raw,echo=0,link=${port}`, 'STDOUT']);
-    const received: Buffer[] = [];
-    drawer.stdout.on('data', (data: Buffer) => received.push(data));
-    const ended = new Promise(done => drawer.once('exit', done));
-    await until(() => existsSync(port), 'the port');
+    const drawer = await CashDrawer.open();
 
-    const request = { action: 'open', portName: port, byUSB: true, command };
+    const request = { action: 'open', portName: drawer.port, byUSB: true, command };
     expect(await savanto.say('app-cash-drawer', request, 'app-cash-drawer')).toEqual([{ action: 'opened' }]);
-    await until(() => Buffer.concat(received).length >= bytes.length / 2, 'the pulse');
-    expect(Buffer.concat(received).toString('hex')).toBe(bytes);
-    drawer.kill();
-    await ended;
+    await expect.poll(() => drawer.received).toBe(bytes);
   });
 
   it.each([
     ['a port that is not there', { portName: '/dev/ttyNothing', byUSB: true }, { action: 'error' }],
     ['a port without a name', { byUSB: true }, { action: 'error' }],
-    ['a drawer behind the printer', { portName: port, byUSB: false }, { action: 'error', message: {} }],
+    ['a drawer behind the printer', { portName: '/dev/ttyS0', byUSB: false }, { action: 'error', message: {} }],
   ])('answers the error of %s', async (_, request, answer) => {
     const answers = await savanto.say('app-cash-drawer', { action: 'open', ...request }, 'app-cash-drawer');
     expect(answers).toEqual([answer]);
@@ -119,9 +95,8 @@ describe('the cash drawer', () => {
 });
 
 it('prints the last receipt of the day before the program ends', async () => {
-  const job = { ...receipt, fileName: queue.jobName() };
-  await savanto.say('app-print', job);
+  await savanto.say('app-print', receipt);
   savanto.signal('SIGTERM');
   expect(await savanto.ended()).toBe(0);
-  await queue.printed(job.fileName, 1);
+  await queue.take(1);
 });

@@ -2,25 +2,13 @@ import { readlinkSync, symlinkSync } from 'node:fs';
 import { get } from 'node:http';
 import path from 'node:path';
 import { launch } from 'puppeteer-core';
-import { afterEach, describe, expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { findBrowser } from '../../host/shell';
 import { Savanto } from '../support/savanto';
 import { until } from '../support/until';
 import { pressClose } from '../support/windows';
 
-const running: Savanto[] = [];
-
-function start(...options: Parameters<typeof Savanto.start>): Savanto {
-  const savanto = Savanto.start(...options);
-  running.push(savanto);
-  return savanto;
-}
-
-afterEach(async () => {
-  // Two of them may have used one data folder.
-  for (const savanto of running) await savanto.stop({ keepData: true });
-  for (const savanto of running.splice(0)) await savanto.stop();
-});
+const start = Savanto.start;
 
 /** Reads an address as another program on this computer would. */
 function readAddress(address: string): Promise<string> {
@@ -67,7 +55,7 @@ describe('the start', () => {
   it("finds the pages' storage again, on whatever port it is served", async () => {
     const first = start();
     await (await first.ready()).evaluate(() => localStorage.setItem('open-sale', 'two boxes'));
-    await first.stop({ keepData: true });
+    await first.stop();
     expect(first.exitCode).toBe(0);
 
     // A sudden end under a former name of this computer has left the browser's profile locked.

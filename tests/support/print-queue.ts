@@ -1,23 +1,21 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { homedir, tmpdir } from 'node:os';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer, type AddressInfo, type Server } from 'node:net';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { end } from './desktop';
+import { Pdf } from './documents';
+import { opened } from './opened';
 import { until } from './until';
 
-// The queue's PDF printer lays its pages here, whoever runs the print server.
-const OUTPUT = path.join(homedir(), 'PDF');
+// The driver of a PDF printer, told that the device takes the laid-out pages as they are.
+const DRIVER = '/usr/share/ppd/cups-pdf/CUPS-PDF_opt.ppd';
+const TAKES_PDF = '*cupsFilter2: "application/vnd.cups-pdf application/pdf 0 -"';
 
-export interface PrintedDocument {
-  pages: number;
-  /** Millimetres. */
-  width: number;
-  height: number;
-}
-
-/** A print server of the tests' own with one real queue, whose printer writes PDF files. */
+/** A print server of the test's own with real queues. Their network printers keep what they get as PDF files. */
 export class PrintQueue {
-  private readonly jobs: string[] = [];
+  private readonly printers = new Map<string, { device: Server; tray: string[] }>();
+  private jobs = 0;
 
   private constructor(
     private readonly folder: string,
@@ -29,7 +27,7 @@ export class PrintQueue {
     return { CUPS_SERVER: path.join(this.folder, 'cups.sock') };
   }
 
-  static async open(name: string): Promise<PrintQueue> {
+  static async open(...names: string[]): Promise<PrintQueue> {
     const folder = mkdtempSync(path.join(tmpdir(), 'savanto-cups-'));
     chmodSync(folder, 0o755);
     for (const part of ['conf', 'spool/tmp', 'cache', 'state']) mkdirSync(path.join(folder, part), { recursive: true });
@@ -55,55 +53,61 @@ export class PrintQueue {
     const configuration = ['-c', `${folder}/conf/cupsd.conf`, '-s', `${folder}/conf/cups-files.conf`];
     const server = spawn('cupsd', ['-f', ...configuration], { stdio: 'ignore' });
     const queue = new PrintQueue(folder, server);
+    opened.push(queue);
     await until(() => existsSync(path.join(folder, 'cups.sock')), 'the print server');
-    const driver = '/usr/share/ppd/cups-pdf/CUPS-PDF_opt.ppd';
-    execFileSync('lpadmin', ['-p', name, '-E', '-v', 'cups-pdf:/', '-P', driver], {
-      env: { ...process.env, ...queue.env },
-      stdio: 'ignore',
-    });
+    writeFileSync(path.join(folder, 'driver.ppd'), `${readFileSync(DRIVER, 'latin1')}${TAKES_PDF}\n`, 'latin1');
+    for (const name of names) await queue.add(name);
     return queue;
   }
 
-  /** A name by which the test finds its own printouts again. */
-  jobName(): string {
-    const name = `test-${randomUUID().slice(0, 8)}`;
-    this.jobs.push(name);
-    return name;
+  /** Waits for the printer's next documents and takes them out of its tray. Without a name: the first printer. */
+  async take(count = 1, printer?: string): Promise<Pdf[]> {
+    const tray = this.tray(printer);
+    await until(() => tray.length >= count, `${count} printouts`);
+    return tray.splice(0, count).map(file => new Pdf(file));
   }
 
-  /** Waits until the printer has laid out so many documents of the job. */
-  async printed(jobName: string, count: number): Promise<PrintedDocument[]> {
-    const files = await until(() => {
-      const found = this.filesOf(jobName);
-      return found.length >= count ? found : undefined;
-    }, `${count} printouts`);
-    return Promise.all(files.map(file => until(() => measure(file), 'a whole document')));
+  /** How many documents lie in the tray once the queues have run empty. */
+  async untaken(printer?: string): Promise<number> {
+    await until(() => !this.run('lpstat', '-o').trim(), 'the queues to run empty');
+    return this.tray(printer).length;
+  }
+
+  /** The computer no longer knows this printer. */
+  remove(name: string): void {
+    this.run('lpadmin', '-x', name);
   }
 
   async close(): Promise<void> {
-    const ended = new Promise(done => this.server.once('exit', done));
-    this.server.kill();
-    await ended;
-    for (const file of this.jobs.flatMap(job => this.filesOf(job))) rmSync(file);
+    await end(this.server);
+    for (const { device } of this.printers.values()) device.close();
     rmSync(this.folder, { recursive: true, force: true });
   }
 
-  private filesOf(jobName: string): string[] {
-    if (!existsSync(OUTPUT)) return [];
-    return readdirSync(OUTPUT)
-      .filter(file => file.startsWith(jobName))
-      .map(file => path.join(OUTPUT, file));
+  private async add(name: string): Promise<void> {
+    const tray: string[] = [];
+    const device = createServer(line => {
+      const chunks: Buffer[] = [];
+      line.on('data', chunk => chunks.push(chunk));
+      line.on('error', () => line.destroy());
+      line.on('end', () => {
+        const file = path.join(this.folder, `${++this.jobs}.pdf`);
+        writeFileSync(file, Buffer.concat(chunks));
+        tray.push(file);
+      });
+    });
+    await new Promise<void>(done => device.listen(0, '127.0.0.1', done));
+    this.printers.set(name, { device, tray });
+    const address = `socket://127.0.0.1:${(device.address() as AddressInfo).port}/?snmp=false`;
+    this.run('lpadmin', '-p', name, '-E', '-v', address, '-P', path.join(this.folder, 'driver.ppd'));
   }
-}
 
-function measure(file: string): PrintedDocument | undefined {
-  try {
-    const about = execFileSync('pdfinfo', [file], { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
-    const [, width, height] = /Page size: +([\d.]+) x ([\d.]+)/.exec(about) ?? [];
-    const points = (value: string | undefined) => (Number(value) / 72) * 25.4;
-    return { pages: Number(/Pages: +(\d+)/.exec(about)?.[1]), width: points(width), height: points(height) };
-  } catch {
-    // The printer is still writing.
-    return undefined;
+  private tray(printer = [...this.printers.keys()][0]): string[] {
+    return this.printers.get(printer)!.tray;
+  }
+
+  private run(tool: string, ...args: string[]): string {
+    const env = { ...process.env, ...this.env };
+    return execFileSync(tool, args, { env, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] });
   }
 }

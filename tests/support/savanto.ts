@@ -2,8 +2,10 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import type { Browser, Page } from 'puppeteer-core';
+import type { Browser, Page, Target } from 'puppeteer-core';
+import type { BridgeFrame, HostService } from '../../contracts/bridge';
 import type { HostChannels, PageChannels } from '../../contracts/channels';
+import { opened } from './opened';
 import { until } from './until';
 import { forgetWindows, leadWindows } from './windows';
 
@@ -14,6 +16,9 @@ export class Savanto {
   /** Set when the program has ended. */
   exitCode: number | null | undefined;
   private browser: Browser | undefined;
+  private readonly heard = new WeakSet<Target>();
+  private readonly expected: RegExp[] = [];
+  private errors: string[] = [];
 
   private constructor(
     readonly dataFolder: string,
@@ -38,6 +43,7 @@ export class Savanto {
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     const savanto = new Savanto(dataFolder, program);
+    opened.push(savanto);
     program.stdout.on('data', data => (savanto.output += String(data)));
     program.stderr.on('data', data => (savanto.output += String(data)));
     return savanto;
@@ -49,6 +55,39 @@ export class Savanto {
   /** The page of an open window: "main_app", "customer_display" ... */
   async page(windowId = 'main_app'): Promise<Page> {
     return this.pageAt(`window=${windowId}`);
+  }
+
+  /** For a test that makes something fail on purpose. */
+  expectErrors(...patterns: RegExp[]): void {
+    this.expected.push(...patterns);
+  }
+
+  takeErrors(): string[] {
+    const errors = this.errors.filter(error => !this.expected.some(pattern => pattern.test(error)));
+    this.errors = [];
+    return errors;
+  }
+
+  /** Calls a service of the host as a page does. */
+  async call<Result>(service: HostService, method: string, ...args: unknown[]): Promise<Result> {
+    const page = await this.page();
+    const answer = await page.evaluate(
+      call =>
+        new Promise<BridgeFrame & { kind: 'answer' }>((done, failed) => {
+          const socket = new WebSocket('ws://savanto.localhost/channel?window=test');
+          socket.onerror = () => failed(new Error('The host has refused the channel.'));
+          socket.onopen = () => socket.send(JSON.stringify(call));
+          socket.onmessage = event => {
+            const frame = JSON.parse(String(event.data)) as BridgeFrame;
+            if (frame.kind !== 'answer') return;
+            socket.close();
+            done(frame);
+          };
+        }),
+      { kind: 'call', id: 1, service, method, args },
+    );
+    if (answer.error) throw new Error(`${method}: ${answer.error.message}`);
+    return answer.value as Result;
   }
 
   /** One of the host's own small windows: "closing" or "message". */
@@ -131,18 +170,41 @@ export class Savanto {
     );
   }
 
-  /** Ends the program however it stands, and removes its data unless they are to be used again. */
-  async stop({ keepData = false } = {}): Promise<void> {
+  /** Ends the program however it stands. Its data stay until the test is over. */
+  async stop(): Promise<void> {
     await this.browser?.disconnect();
     if (this.exitCode === undefined) this.process.kill('SIGTERM');
     await until(() => this.exitCode !== undefined, 'the end', 10_000).catch(() => this.process.kill('SIGKILL'));
-    if (!keepData) rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  }
+
+  async close(): Promise<void> {
+    await this.stop();
+    rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
   }
 
   private async pageAt(address: string): Promise<Page> {
     const browser = await this.windows();
-    const target = await browser.waitForTarget(target => target.url().includes(address));
+    const target = await browser.waitForTarget(target => target.url().includes(address), { timeout: 60_000 });
+    if (!this.heard.has(target)) await this.listenTo(target);
     return target.asPage();
+  }
+
+  /** The browser also repeats what the page has logged before. */
+  private async listenTo(target: Target): Promise<void> {
+    this.heard.add(target);
+    const session = await target.createCDPSession();
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
+      this.errors.push(exception?.description ?? text),
+    );
+    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      const words = args.map(({ value, description, preview, subtype }) =>
+        preview && subtype !== 'error'
+          ? preview.properties.map(field => `${field.name}: ${field.value}`).join(', ')
+          : (description ?? String(value)),
+      );
+      if (type === 'error') this.errors.push(words.join(' '));
+    });
+    await session.send('Runtime.enable');
   }
 
   private async windows(): Promise<Browser> {

@@ -1,56 +1,142 @@
+import { readdirSync } from 'node:fs';
 import type { Page } from 'puppeteer-core';
+import type { Listing, StoredDocument, WriteResult } from '../../contracts/database';
+import { Person } from './person';
+import type { PrintQueue } from './print-queue';
+import { Savanto } from './savanto';
+import type { Server } from './server';
 
-/** What a person at the counter does in the first windows, in Thai. */
-export class Counter {
-  constructor(readonly page: Page) {}
+export const OWNER = ['malee@shop.test', 'opensesame'] as const;
+export const OWNER_PIN = '4821';
 
-  /** Presses what bears this text and can be seen. */
-  async press(text: string): Promise<void> {
-    const control = await this.page.waitForFunction(
-      text => {
-        const controls = [...document.querySelectorAll<HTMLElement>('ion-button, button')];
-        const shown = controls.filter(({ textContent, offsetParent }) => offsetParent && textContent.includes(text));
-        return shown.find(({ textContent }) => textContent.trim() === text) ?? shown[0];
-      },
-      {},
-      text,
-    );
-    await this.page.evaluate(control => (control as HTMLElement).click(), control);
+export interface TillOptions {
+  /** Without one the program runs its own. */
+  server?: Server;
+  queue?: PrintQueue;
+  /** The folder of an earlier run. */
+  dataFolder?: string;
+  env?: NodeJS.ProcessEnv;
+}
+
+/** One computer of a shop, in Thai and at 1280 × 720: the ways into it, and its database for a test's own records. */
+export class Till extends Person {
+  private constructor(
+    page: Page,
+    readonly savanto: Savanto,
+    private readonly options: TillOptions,
+  ) {
+    super(page);
   }
 
-  async fill(fields: Record<string, string>): Promise<void> {
-    for (const [selector, text] of Object.entries(fields)) {
-      const field = await this.page.waitForSelector(selector, { visible: true });
-      await field!.evaluate(field => (field as HTMLInputElement).select());
-      await field!.type(text);
-    }
+  /** The program, wherever its start leads. */
+  static async open(options: TillOptions = {}): Promise<Till> {
+    const { server, queue, dataFolder } = options;
+    const env = { ...(server && { SAVANTO_SERVER: server.address }), ...queue?.env, ...options.env };
+    const savanto = Savanto.start({ dataFolder, env });
+    const till = new Till(await savanto.ready(), savanto, options);
+    await till.resize(1280, 720);
+    return till;
+  }
+
+  /** The demo account with its sample products, at the sale screen. */
+  static async demo(options?: TillOptions): Promise<Till> {
+    const till = await Till.open(options);
+    await till.press('หรือทดลองใช้งานก่อน');
+    await till.page.waitForSelector('ion-alert .alert-button:focus');
+    await till.key('Enter');
+    await till.pick('เจ้าของร้าน', 'ร้านยาตัวอย่าง');
+    await till.enterPin('1234', 'ระบุรหัส PIN');
+    return till.atSaleScreen();
+  }
+
+  /** A shop that has just registered, with its owner at the sale screen. */
+  static async newShop(options: TillOptions = {}): Promise<Till> {
+    const till = await Till.open(options);
+    await (options.server ?? till).register(...OWNER);
+    await till.signIn(...OWNER);
+    await till.beginAsOwner(OWNER_PIN);
+    return till.atSaleScreen();
+  }
+
+  /** A further computer of that shop. */
+  static async join(options: TillOptions & { server: Server }, branch = 'ร้านค้า'): Promise<Till> {
+    const till = await Till.open(options);
+    await till.signIn(...OWNER);
+    await till.pick('เจ้าของร้าน', branch);
+    await till.enterPin(OWNER_PIN, 'ระบุรหัส PIN');
+    return till.atSaleScreen();
+  }
+
+  /** Ends the program, in order or as a power cut does, and starts it again up to the sale screen. */
+  async restart({ kill = false } = {}): Promise<Till> {
+    if (kill) this.savanto.signal('SIGKILL');
+    await this.savanto.stop();
+    return (await Till.open({ ...this.options, dataFolder: this.savanto.dataFolder })).atSaleScreen();
+  }
+
+  /** Loads the pages anew, so that they read what `write` has stored. */
+  async reload(): Promise<void> {
+    await this.page.evaluate(() => {
+      document.body.replaceChildren();
+      history.replaceState(null, '', '#/preload');
+      setTimeout(() => location.reload());
+    });
+    await this.atSaleScreen();
+  }
+
+  async inEnglish(): Promise<void> {
+    await this.write({ _id: 'app_config::language', app: 'en-US', label: 'th-TH' });
+    const own = (await this.records('app_config:')).filter(({ _id }) => _id.endsWith(':language'));
+    await this.write(...own.map(({ _id }) => ({ _id, app: 'en-US' })));
+    await this.page.evaluate(() => localStorage.setItem('app_config_language', 'en-US'));
+    await this.reload();
+  }
+
+  get account(): string {
+    const folder = readdirSync(this.savanto.dataFolder).find(name => name.startsWith('savanto-'));
+    if (!folder) throw new Error('The shop has no local database.');
+    return folder.slice('savanto-'.length);
+  }
+
+  /** The local records whose ids begin so. */
+  async records<Record = StoredDocument>(prefix: string): Promise<Record[]> {
+    const range = { prefixes: [prefix], include_docs: true };
+    const { rows } = await this.savanto.call<Listing>('database', 'allDocs', this.account, range);
+    return rows.map(({ doc }) => doc as Record);
+  }
+
+  /** Stores records, or lays fields over stored ones, here and in the cloud. The pages aren't told: see `reload`. */
+  async write<Record extends { _id: string }>(...records: Record[]): Promise<void> {
+    const keys = { keys: records.map(({ _id }) => _id), include_docs: true };
+    const { rows } = await this.savanto.call<Listing>('database', 'allDocs', this.account, keys);
+    const docs = records.map(record => ({ ...rows.find(({ id }) => id === record._id)?.doc, ...record }));
+    const results = await this.savanto.call<WriteResult[]>('database', 'write', this.account, docs, { sync: true });
+    const refused = results.filter(({ ok }) => !ok);
+    if (refused.length) throw new Error(`Not stored: ${JSON.stringify(refused)}`);
   }
 
   async register(email: string, password: string): Promise<void> {
     await this.press('สมัครสมาชิกฟรี');
     const [first, second] = ['password', 'passwordConfirmation'].map(name => `sv-join-modal [formcontrolname=${name}]`);
-    await this.fill({ 'sv-join-modal [type=email]': email, [first!]: password, [second!]: password });
-    await this.page.keyboard.press('Enter');
+    await this.fill({ 'sv-join-modal [type=email]': email, [first]: password, [second]: password });
+    await this.key('Enter');
     await this.sees('สมัครสมาชิกสำเร็จ');
     await this.page.waitForSelector('sv-join-modal', { hidden: true });
   }
 
   async signIn(email: string, password: string): Promise<void> {
     await this.fill({ 'sv-auth-modal [type=email]': email, 'sv-auth-modal [type=password]': password });
-    await this.page.keyboard.press('Enter');
+    await this.key('Enter');
   }
 
   /** Types the four digits once the boxes are ready for them. */
   async enterPin(pin: string, title: string): Promise<void> {
-    await this.page.waitForFunction(
-      title => {
-        const entry = document.querySelector('sv-pin-component');
-        return entry?.textContent.includes(title) && entry.contains(document.activeElement);
-      },
-      {},
-      title,
-    );
-    await this.page.keyboard.type(pin);
+    const isReady = (title: string) => {
+      const entry = document.activeElement?.closest('sv-pin-component');
+      return entry?.textContent.includes(title);
+    };
+    await this.waitFor(() => this.page.evaluate(isReady, title), `the PIN entry "${title}"`);
+    await this.type(pin);
   }
 
   /** A shop without a PIN yet: the owner, the branch, a PIN and the same again. */
@@ -68,14 +154,14 @@ export class Counter {
 
   /** The busy sign is gone and the window takes clicks again. */
   async isFree(): Promise<void> {
-    await this.page.waitForFunction(() => !document.querySelector('sv-root > .spinner, sv-preloader .cover'));
+    const isFree = () =>
+      !!document.querySelector('sv-sidebar') && !document.querySelector('sv-root > .spinner, sv-preloader .cover');
+    await this.waitFor(() => this.page.evaluate(isFree), 'the window to be free');
   }
 
-  async sees(text: string): Promise<void> {
-    await this.page.waitForFunction(text => document.body.innerText.includes(text), {}, text);
-  }
-
-  async reaches(route: string): Promise<void> {
-    await this.page.waitForFunction(route => location.hash === `#${route}`, {}, route);
+  private async atSaleScreen(): Promise<Till> {
+    await this.reaches('/pos');
+    await this.isFree();
+    return this;
   }
 }

@@ -1,0 +1,7 @@
+export { CashDrawer } from './cash-drawer';
+export { Pdf, readCsv } from './documents';
+export { PrintQueue } from './print-queue';
+export { Savanto } from './savanto';
+export { Server } from './server';
+export { OWNER, OWNER_PIN, Till, type TillOptions } from './till';
+export { until } from './until';
