@@ -39,7 +39,7 @@ export function pathsOf(keys: readonly string[]): ReadonlySet<string> {
 // A part that is only known at run time stands as "*" in a key.
 const KEY = /^[a-z][a-z0-9_]*(\.[A-Za-z0-9_*]+)+\.?$/;
 const FILE = /\.(css|csv|html|ico|jpe?g|js|json|mjs|mp3|ogg|pdf|png|svg|ts|ttf|txt|wav|webp|woff2?|zip)$/;
-const READERS = /^(get|getText|getGroup|getParsedResult|instant|stream|translate|transform)$/;
+const READERS = /^(get|text|getGroup|getParsedResult|instant|stream|translate|transform)$/;
 const SERVICE = /i18n|texts?$|transl/i;
 
 const withoutValues = (text: string) => text.replace(/\$\{[^}]*\}/g, '*');

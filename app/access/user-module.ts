@@ -1,6 +1,5 @@
 import { NgModule } from '@angular/core';
 import { RouterModule } from '@angular/router';
-import { AccessModule } from './access-module';
 import { unlocked, unlockedOrFirstOwnerPin } from './lock-pass';
 import { ManagePage } from './user/manage-page';
 import { NewPinPage } from './user/new-pin-page';
@@ -8,7 +7,6 @@ import { UserPage } from './user/user-page';
 
 @NgModule({
   imports: [
-    AccessModule,
     RouterModule.forChild([
       {
         path: '',
@@ -20,6 +18,5 @@ import { UserPage } from './user/user-page';
       },
     ]),
   ],
-  declarations: [UserPage, NewPinPage, ManagePage],
 })
 export class UserModule {}

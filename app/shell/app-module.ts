@@ -1,6 +1,14 @@
 import { registerLocaleData } from '@angular/common';
 import localeThai from '@angular/common/locales/th';
-import { ErrorHandler, LOCALE_ID, NgModule, inject, provideAppInitializer } from '@angular/core';
+import {
+  type ApplicationRef,
+  type DoBootstrap,
+  ErrorHandler,
+  LOCALE_ID,
+  NgModule,
+  inject,
+  provideAppInitializer,
+} from '@angular/core';
 import { BrowserModule } from '@angular/platform-browser';
 import { RouteReuseStrategy, RouterModule } from '@angular/router';
 import { IonicRouteStrategy, provideIonicAngular } from '@ionic/angular';
@@ -16,12 +24,12 @@ import { ModalEnterAnimation, ModalLeaveAnimation, popoverLeaveAnimation } from 
 import { DesktopBridge, SETTINGS_DATABASE } from '../platform/host';
 import { LeavePageQuestion } from '../platform/leave-page';
 import { RoutePreloadingStrategy } from '../platform/routing';
+import { ScannerService } from '../platform/scanner';
 import { TranslationTables } from '../platform/texts';
 import { provideAppStore } from '../store';
 import { UncaughtErrors } from './error-reports';
-import { LanguageStart, Root, RootModule } from './root';
+import { LanguageStart, Root } from './root';
 import { routes } from './routes';
-import { SyncModule } from './sync';
 
 registerLocaleData(localeThai, 'th-TH');
 
@@ -37,8 +45,6 @@ export function pageLanguage(): 'th-TH' | 'en-US' {
   imports: [
     BrowserModule,
     RouterModule.forRoot(routes, { useHash: true, preloadingStrategy: RoutePreloadingStrategy }),
-    RootModule,
-    SyncModule,
   ],
   providers: [
     provideIonicAngular({
@@ -57,6 +63,7 @@ export function pageLanguage(): 'th-TH' | 'en-US' {
         .initialTranslate()
         .catch((error: unknown) => Logger.error('texts not read', error)),
     ),
+    provideAppInitializer(() => inject(ScannerService).guard()),
     provideToastr({ maxOpened: 5, autoDismiss: true, newestOnTop: true }),
     provideAppStore(),
     { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
@@ -71,6 +78,9 @@ export function pageLanguage(): 'th-TH' | 'en-US' {
     { provide: SETTINGS_DATABASE, useExisting: LocalDatabase },
     { provide: LeavePageHost, useExisting: LeavePageQuestion },
   ],
-  bootstrap: [Root],
 })
-export class AppModule {}
+export class AppModule implements DoBootstrap {
+  ngDoBootstrap(application: ApplicationRef): void {
+    application.bootstrap(Root);
+  }
+}

@@ -9,7 +9,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { FormBuilder, Validators } from '@angular/forms';
+import { FormBuilder, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { personOutline, storefrontOutline } from 'ionicons/icons';
 import { LocalDatabase } from '../../core/database';
@@ -21,6 +21,8 @@ import { I18nService, type TextGroup, textOf } from '../../platform/texts';
 import { AvatarUploader } from '../../widgets/avatar-uploader';
 import type { NewStaffOrBranch } from '../../services/people';
 import type { StaffOrBranch } from '../../store';
+import { IonIcon, IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 
 addIcons({ personOutline, storefrontOutline });
 
@@ -35,10 +37,10 @@ export type ProfileData = Partial<StaffOrBranch> & { avatar?: unknown };
 /** Names a staff member or a branch and gives it a picture; what becomes of that is its host's matter. */
 @Component({
   selector: 'sv-profile-form-component',
-  standalone: false,
   templateUrl: './profile-form-component.html',
   styleUrl: './profile-form-component.css',
   host: { class: 'sv-arrive' },
+  imports: [FormsModule, ReactiveFormsModule, IonIcon, AvatarUploader, IonButton, TranslatePipe],
 })
 export class ProfileFormComponent implements OnInit, AfterViewInit {
   private static TranslateMessages: TextGroup | undefined;
@@ -102,7 +104,7 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
     const record = this.prepareData();
     try {
       if (await this.invalidExistName(this.existData()?._id ?? '', record.name)) {
-        const label = await this.i18n.getText(this.label());
+        const label = this.i18n.text(this.label());
         await this.toast.danger(`${label || this.label()} ${this.say('already_exists')}`);
         return;
       }
@@ -110,7 +112,7 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
       this.onNext.emit(record);
     } catch (error) {
       Logger.error('names of the contacts not read', error);
-      await this.toast.danger(await this.i18n.getText('profile.invalid.unknown'));
+      await this.toast.danger(this.i18n.text('profile.invalid.unknown'));
     } finally {
       this.setBusy(false);
     }

@@ -1,6 +1,6 @@
 import { Component, type ElementRef, type OnDestroy, inject, signal, viewChild } from '@angular/core';
-import { FormBuilder, Validators } from '@angular/forms';
-import { NavController } from '@ionic/angular';
+import { FormBuilder, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
+import { NavController, IonContent, IonButton } from '@ionic/angular';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
@@ -12,15 +12,16 @@ import { SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
 import { ShopActions } from '../../store';
 import { AccountExit } from '../account-exit';
+import { TranslatePipe } from '@ngx-translate/core';
 
 const FOCUS_DELAY = 300;
 
 /** Asks for the account's password before profiles are managed, and then lets the page that asked go on. */
 @Component({
   selector: 'sv-lock-page',
-  standalone: false,
   templateUrl: './lock-page.html',
   styleUrl: './lock-page.css',
+  imports: [IonContent, FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
 })
 export class LockPage implements OnDestroy {
   readonly isLoading = signal(false);
@@ -70,7 +71,7 @@ export class LockPage implements OnDestroy {
       if (!(await this.invalidPassword())) return this.store.dispatch(ShopActions.unlockProfile());
       // Without the server nobody knows whether it is the right one.
       const isOnline = this.app.appStage.stage === 'online';
-      await this.toast.danger(await this.i18n.getText(isOnline ? 'lock.invalid_form.invalid' : 'app.only_online_mode'));
+      await this.toast.danger(this.i18n.text(isOnline ? 'lock.invalid_form.invalid' : 'app.only_online_mode'));
     } finally {
       this.isLoading.set(false);
     }

@@ -9,6 +9,8 @@ import type { StaffOrBranch } from '../../store';
 import { demoPin } from './demo-pin';
 import { hashPin, isPlainPin, verifyPin } from './pin-hash';
 import { digitOfKey } from './pin-keys';
+import { IonIcon, IonBadge, IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 
 addIcons({ backspaceOutline, personCircle, storefrontOutline });
 
@@ -18,10 +20,10 @@ const FOCUS_DELAY = 150;
 /** Four boxes for a PIN, with a pad for fingers: it checks a stored PIN, or collects a new one. */
 @Component({
   selector: 'sv-pin-component',
-  standalone: false,
   templateUrl: './pin-component.html',
   styleUrl: './pin-component.css',
   host: { class: 'sv-arrive' },
+  imports: [IonIcon, IonBadge, IonButton, TranslatePipe],
 })
 export class PinComponent implements OnInit {
   /** Setting and checking are two things: a staff member without a stored PIN is never let in by any four digits. */

@@ -35,6 +35,11 @@ import {
 import { PinComponent } from '../pin/pin-component';
 import { hashPin } from '../pin/pin-hash';
 import { MAIN_BRANCH, MAX_BRANCHES, MAX_USERS, inDisplayOrder, isLeader } from './profiles';
+import { Loading } from '../../widgets/loading';
+import { NgTemplateOutlet } from '@angular/common';
+import { IonIcon, IonButton } from '@ionic/angular';
+import { ProfileFormComponent } from '../form/profile-form-component';
+import { TranslatePipe } from '@ngx-translate/core';
 
 const crown =
   "data:image/svg+xml;utf8,<svg xmlns='http://www.w3.org/2000/svg' class='ionicon' viewBox='0 0 512 512'><path d='M64 144l96 96 96-144 96 144 96-96-40 240H104zM104 408h304v40H104z'/></svg>";
@@ -55,9 +60,9 @@ const SPINNER_PAUSE = 500;
 /** Who works here today, and at which branch. */
 @Component({
   selector: 'sv-branch-component',
-  standalone: false,
   templateUrl: './branch-component.html',
   styleUrl: './branch-component.css',
+  imports: [Loading, NgTemplateOutlet, IonIcon, IonButton, PinComponent, ProfileFormComponent, TranslatePipe],
 })
 export class BranchComponent implements AfterViewInit {
   private static texts: TextGroup | undefined;
@@ -221,7 +226,7 @@ export class BranchComponent implements AfterViewInit {
 
   async onProfileNext(data: NewStaffOrBranch): Promise<void> {
     this.createUserData.set({ ...data });
-    this.createPinTitle.set((await this.i18n.getText('profile.create_pin.title')) + data.name);
+    this.createPinTitle.set(this.i18n.text('profile.create_pin.title') + data.name);
     this.setState('createPin');
   }
 

@@ -1,6 +1,6 @@
 import { type AfterViewInit, Component, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
-import { NavController } from '@ionic/angular';
+import { NavController, IonHeader, IonToolbar, IonTitle, IonButtons, IonButton, IonContent } from '@ionic/angular';
 import { Actions, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
@@ -16,11 +16,27 @@ import { AccountExit } from '../account-exit';
 import { LockPass } from '../lock-pass';
 import { BranchComponent, type ProfileOutcome } from './branch-component';
 import { MAIN_BRANCH, isLeader } from './profiles';
+import { Loading } from '../../widgets/loading';
+import { TranslatePipe } from '@ngx-translate/core';
 
 const STORE_LIMIT = 3000;
 
 /** Where a staff member takes over the counter, and from where profiles are managed. */
-@Component({ selector: 'sv-profile-page', standalone: false, templateUrl: './profile-page.html' })
+@Component({
+  selector: 'sv-profile-page',
+  templateUrl: './profile-page.html',
+  imports: [
+    IonHeader,
+    IonToolbar,
+    IonTitle,
+    IonButtons,
+    IonButton,
+    IonContent,
+    Loading,
+    BranchComponent,
+    TranslatePipe,
+  ],
+})
 export class ProfilePage implements AfterViewInit {
   readonly isLoading = signal(false);
 
@@ -68,7 +84,7 @@ export class ProfilePage implements AfterViewInit {
     } catch (error) {
       Logger.error('staff page', outcome.submitType ?? 'sign in', error);
       this.isLoading.set(false);
-      await this.toast.danger(await this.i18n.getText('profile.invalid.unknown'));
+      await this.toast.danger(this.i18n.text('profile.invalid.unknown'));
     } finally {
       this.working = false;
     }
@@ -76,7 +92,7 @@ export class ProfilePage implements AfterViewInit {
 
   async logout(): Promise<void> {
     if (this.app.appStage.stage !== 'online')
-      return void (await this.toast.danger(await this.i18n.getText('profile.page.toast.offline')));
+      return void (await this.toast.danger(this.i18n.text('profile.page.toast.offline')));
     this.texts ??= await this.i18n.getGroup('profile.page.alert');
     const [header, message, submit] = ['header', 'message', 'submit'].map(key => textOf(this.texts, key));
     const agreed = await this.alerts.ask({ header, message: message ?? '', submit: submit ?? '', danger: true });

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, type OnInit, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
-import { NavController } from '@ionic/angular';
+import { NavController, IonContent } from '@ionic/angular';
 import { Actions, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
@@ -13,11 +13,12 @@ import { ContactServices, type NewStaffOrBranch } from '../../services/people';
 import { ShopActions, type StaffOrBranch, requestFailed } from '../../store';
 import { LockPass } from '../lock-pass';
 import { MAIN_BRANCH } from '../profile/profiles';
+import { ProfileFormComponent } from '../form/profile-form-component';
+import { Loading } from '../../widgets/loading';
 
 /** Changes the name and the picture of a staff member or a branch. */
 @Component({
   selector: 'sv-manage-component',
-  standalone: false,
   template: `
     <ion-content>
       @if (contact(); as contact) {
@@ -39,6 +40,7 @@ import { MAIN_BRANCH } from '../profile/profiles';
       }
     </ion-content>
   `,
+  imports: [IonContent, ProfileFormComponent, Loading],
 })
 export class ManagePage implements OnInit {
   readonly contact = signal<StaffOrBranch | undefined>(undefined);
@@ -93,11 +95,11 @@ export class ManagePage implements OnInit {
   }
 
   private async sayUnknown(): Promise<void> {
-    await this.toast.danger(await this.i18n.getText('profile.invalid.unknown'));
+    await this.toast.danger(this.i18n.text('profile.invalid.unknown'));
   }
 
   private async finish(): Promise<void> {
     await this.back();
-    await this.toast.success(await this.i18n.getText('profile.manage.successfully'));
+    await this.toast.success(this.i18n.text('profile.manage.successfully'));
   }
 }

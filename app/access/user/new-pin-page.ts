@@ -1,6 +1,6 @@
 import { Component, type OnInit, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { NavController } from '@ionic/angular';
+import { NavController, IonContent } from '@ionic/angular';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
@@ -17,7 +17,6 @@ const PAUSE = 1000;
 /** Gives one staff member a new PIN. */
 @Component({
   selector: 'sv-new-pin',
-  standalone: false,
   template: `
     <ion-content>
       <sv-pin-component
@@ -31,6 +30,7 @@ const PAUSE = 1000;
       />
     </ion-content>
   `,
+  imports: [IonContent, PinComponent],
 })
 export class NewPinPage implements OnInit {
   readonly user = signal<StaffOrBranch | undefined>(undefined);
@@ -87,10 +87,10 @@ export class NewPinPage implements OnInit {
   }
 
   private async setTitle(value: string): Promise<void> {
-    this.title.set(await this.i18n.getText('profile.pin.reset_staff_pin', { value }));
+    this.title.set(this.i18n.text('profile.pin.reset_staff_pin', { value }));
   }
 
   private async sayUnknown(): Promise<void> {
-    await this.toast.danger(await this.i18n.getText('profile.invalid.unknown'));
+    await this.toast.danger(this.i18n.text('profile.invalid.unknown'));
   }
 }

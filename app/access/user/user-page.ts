@@ -1,12 +1,13 @@
 import { Component, inject } from '@angular/core';
 import { AppServices } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
+import { IonRouterOutlet } from '@ionic/angular';
 
 /** Holds the pages that finish what the staff page starts. */
 @Component({
   selector: 'sv-user-page',
-  standalone: false,
   template: `<ion-router-outlet [animated]="false" />`,
+  imports: [IonRouterOutlet],
 })
 export class UserPage {
   private readonly app = inject(AppServices);

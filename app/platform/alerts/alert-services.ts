@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { AlertController, type AlertButton, type AlertOptions } from '@ionic/angular';
 import { Logger } from '../../core/logger';
-import { I18nService, type TextGroup, textOf } from '../texts';
+import { I18nService } from '../texts';
 import { openAlert } from './open-alert';
 
 export interface AskOptions {
@@ -20,8 +20,7 @@ type Answer = (() => void) | boolean | undefined;
 export class AlertServices {
   private readonly alerts = inject(AlertController);
   private readonly i18n = inject(I18nService);
-  private words: TextGroup | undefined;
-  private opening = false;
+  private opening: Promise<unknown> | undefined;
 
   /**
    * Shows one alert. Resolves true once it is on screen, and false when another alert is open: then nothing was
@@ -37,7 +36,7 @@ export class AlertServices {
     const alert = await this.show({
       header,
       message,
-      cssClass: danger ? 'alert-danger' : 'alert-warning',
+      cssClass: danger ? 'alert-danger' : undefined,
       backdropDismiss: false,
       buttons: [
         { text: submit, handler: () => void (agreed = true) },
@@ -50,7 +49,7 @@ export class AlertServices {
 
   /** Says something that the user must have read. Resolves when it was closed, or at once when it was not shown. */
   async tell(message: string): Promise<void> {
-    const options = { header: 'warning', cssClass: 'alert-warning', backdropDismiss: false };
+    const options = { header: 'warning', backdropDismiss: false };
     await (await this.show({ ...options, message, buttons: ['ok'] }))?.onDidDismiss();
   }
 
@@ -73,10 +72,13 @@ export class AlertServices {
     };
     let alert = await this.show(options);
     while (!alert) {
-      await (openAlert()?.onDidDismiss() ?? new Promise(done => setTimeout(done, 100)));
+      const other = this.opening ?? openAlert()?.onDidDismiss();
+      // Nothing is in its way, and yet it wasn't shown: that has been logged.
+      if (!other) break;
+      await other;
       alert = await this.show(options);
     }
-    await alert.onDidDismiss();
+    await alert?.onDidDismiss();
     return true;
   }
 
@@ -109,13 +111,9 @@ export class AlertServices {
     return Promise.resolve(openAlert());
   }
 
-  /** The standard words for headers and buttons, in the language of the pages. */
-  async getAlertMessage(): Promise<TextGroup> {
-    return (this.words ??= await this.i18n.getGroup('alert'));
-  }
-
+  /** Headers and buttons may name the standard words: "warning", "confirm", "ok", "close". */
   translateHeaderAndButtonText(options: AlertOptions): AlertOptions {
-    const say = (text: string | undefined) => (text && textOf(this.words, text)) || text;
+    const say = (text: string | undefined) => text && this.i18n.word('alert', text);
     return {
       ...options,
       header: say(options.header),
@@ -131,9 +129,12 @@ export class AlertServices {
 
   private async show(options: AlertOptions): Promise<HTMLIonAlertElement | undefined> {
     if (this.opening || openAlert()) return undefined;
-    this.opening = true;
+    const opening = (this.opening = this.open(options));
+    return opening.finally(() => (this.opening = undefined));
+  }
+
+  private async open(options: AlertOptions): Promise<HTMLIonAlertElement | undefined> {
     try {
-      await this.getAlertMessage();
       const alert = await this.alerts.create(this.translateHeaderAndButtonText(options));
       // Escape backs out where a button does; the kit would answer for none of them.
       alert.addEventListener('keydown', ({ key }) => {
@@ -146,8 +147,6 @@ export class AlertServices {
     } catch (error) {
       Logger.error('alert not shown', error);
       return undefined;
-    } finally {
-      this.opening = false;
     }
   }
 }

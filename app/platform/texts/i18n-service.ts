@@ -24,10 +24,16 @@ export class I18nService {
     return (await firstValueFrom(this.translate.get(key))) as string | TextGroup;
   }
 
-  /** One text; empty when the key names a group. */
-  async getText(key: string, values?: Record<string, unknown>): Promise<string> {
-    const text = await this.get(key);
+  /** One text in the language of the pages, whose table is there before the first page. Empty for a group's key. */
+  text(key: string, values?: Record<string, unknown>): string {
+    const text: unknown = this.translate.instant(key);
     return typeof text === 'string' ? interpolate(text, values) : '';
+  }
+
+  /** The standard word of a group that a text names ("ok" of "alert"); any other text stays as it is. */
+  word(group: string, text: string): string {
+    const word = valueAt(this.translate.instant(group), text);
+    return typeof word === 'string' ? word : text;
   }
 
   /** The texts of a group; none when the tables lack it. */

@@ -5,8 +5,8 @@ import { constructOutline } from 'ionicons/icons';
 import { AppServices } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
-import { SharedCommonModule } from '../../widgets/shared';
 import { entryOfAddress } from '../sidebar';
+import { IonContent, IonIcon } from '@ionic/angular';
 
 addIcons({ constructOutline });
 
@@ -18,7 +18,6 @@ const TEXTS = {
 /** Stands where an area of the business will be. */
 @Component({
   selector: 'sv-not-built-page',
-  standalone: false,
   template: `
     <ion-content>
       <div class="sv-empty">
@@ -28,6 +27,7 @@ const TEXTS = {
       </div>
     </ion-content>
   `,
+  imports: [IonContent, IonIcon],
 })
 export class NotBuiltPage {
   readonly texts = TEXTS[inject(I18nService).defaultLang];
@@ -45,7 +45,6 @@ export class NotBuiltPage {
 }
 
 @NgModule({
-  imports: [SharedCommonModule, RouterModule.forChild([{ path: '**', component: NotBuiltPage }])],
-  declarations: [NotBuiltPage],
+  imports: [RouterModule.forChild([{ path: '**', component: NotBuiltPage }])],
 })
 export class NotBuiltModule {}

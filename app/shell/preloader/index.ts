@@ -1,2 +1,2 @@
 export { PreloaderPage } from './preloader-page';
-export { PreloaderModule } from './preloader-module';
+export { Preloader } from './preloader';

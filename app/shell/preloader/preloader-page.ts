@@ -14,7 +14,10 @@ const SOUNDS = [
 ] as const;
 
 /** Warms the pages and sounds that come next, while the account's database opens. */
-@Component({ selector: 'sv-preloader-page', standalone: false, template: '' })
+@Component({
+  selector: 'sv-preloader-page',
+  template: '',
+})
 export class PreloaderPage {
   private readonly preloaderService = inject(RoutePreloadingStrategy);
   private readonly snd = inject(SoundService);

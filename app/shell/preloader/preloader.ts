@@ -3,6 +3,7 @@ import type { Subscription } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { type PreloaderOverlay, PreloaderService, type PreloaderValues } from '../../platform/preloader';
 import { ShopServices } from '../../services/people';
+import { TranslatePipe } from '@ngx-translate/core';
 
 const LOGO_KEY = 'logo';
 const MAIN_BRANCH = 'contacts:profile';
@@ -10,9 +11,9 @@ const MAIN_BRANCH = 'contacts:profile';
 /** Covers the window while a long step runs that the user must wait for. */
 @Component({
   selector: 'sv-preloader',
-  standalone: false,
   templateUrl: './preloader.html',
   styleUrl: './preloader.css',
+  imports: [TranslatePipe],
 })
 export class Preloader implements PreloaderOverlay, AfterViewInit, OnDestroy {
   readonly onStart = output<void>();

@@ -73,6 +73,6 @@ export class GlobalKeys {
 
   private async refuse(text: string, code: string): Promise<void> {
     this.app.isCashDrawerOpening = false;
-    await this.toast.danger(`${await this.i18n.getText(`app.${text}`)} ${code}`);
+    await this.toast.danger(`${this.i18n.text(`app.${text}`)} ${code}`);
   }
 }

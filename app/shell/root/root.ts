@@ -1,6 +1,16 @@
 import { Component, HostListener, type OnDestroy, type OnInit, computed, inject, signal } from '@angular/core';
-import { NavController, Platform } from '@ionic/angular';
+import {
+  NavController,
+  Platform,
+  IonApp,
+  IonRouterOutlet,
+  IonContent,
+  IonIcon,
+  IonButton,
+  IonSpinner,
+} from '@ionic/angular';
 import { Store } from '@ngrx/store';
+import { TranslatePipe } from '@ngx-translate/core';
 import { concatMap } from 'rxjs';
 import type { MainWindowInit, SubWindowInit, SubWindowOptions } from '../../../contracts/channels';
 import { DeviceInfo } from '../../core/attachments';
@@ -10,12 +20,14 @@ import { AlertServices } from '../../platform/alerts';
 import { AuthServices, type CloudUser } from '../../platform/auth';
 import { BuildSettings } from '../../platform/build-settings';
 import { MenuService } from '../../platform/dialogs';
-import { AppServices, type Branch, DesktopBridge, type StaffUser } from '../../platform/host';
+import { AppServices, type Branch, DesktopBridge, MenuBarComponent, type StaffUser } from '../../platform/host';
 import { PreloaderService } from '../../platform/preloader';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { ShopActions, type StaffOrBranch } from '../../store';
+import { Preloader } from '../preloader';
+import { Sidebar } from '../sidebar';
 import { AuthUIService } from '../sign-in';
 import { AccountStart } from './account-start';
 import { AdminConsoleCommand } from './admin-console-command';
@@ -34,7 +46,23 @@ const OUTSIDE =
 const EVERYTHING: Required<SubWindowOptions> = { database: true, auth: true, staff: true, sidebar: true };
 
 /** The first component of every window: it finds out which window it is, and starts it. */
-@Component({ selector: 'sv-root', standalone: false, templateUrl: './root.html', styleUrl: './root.css' })
+@Component({
+  selector: 'sv-root',
+  templateUrl: './root.html',
+  styleUrl: './root.css',
+  imports: [
+    MenuBarComponent,
+    IonApp,
+    Sidebar,
+    IonRouterOutlet,
+    IonContent,
+    IonIcon,
+    IonButton,
+    Preloader,
+    IonSpinner,
+    TranslatePipe,
+  ],
+})
 export class Root implements OnInit, OnDestroy {
   readonly options = signal(EVERYTHING);
   readonly ready = signal(false);
@@ -217,7 +245,7 @@ export class Root implements OnInit, OnDestroy {
     this.currentUID = undefined;
     this.preloader.dismiss();
     this.app.setConfirmToClose(false);
-    await this.alerts.error(`${await this.i18n.getText('app.sync_error', { name: '' })} [101.2001]`);
+    await this.alerts.error(`${this.i18n.text('app.sync_error', { name: '' })} [101.2001]`);
     if (this.bridge.hostChannel) this.bridge.hostChannel.send('main-close');
     else location.reload();
   }

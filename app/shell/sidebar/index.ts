@@ -1,2 +1,2 @@
 export { entryOfAddress } from './entries';
-export { SidebarModule } from './sidebar-module';
+export { Sidebar } from './sidebar';

@@ -15,6 +15,7 @@ import { I18nService, type TextGroup, textOf } from '../../platform/texts';
 import { ShopServices } from '../../services/people';
 import { ShopActions, type StaffOrBranch, selectCurrentBranch, selectCurrentUser } from '../../store';
 import { NotificationServices } from '../../services/notifications';
+import { IonIcon } from '@ionic/angular';
 
 addIcons({ personCircle, storefrontOutline });
 
@@ -28,9 +29,9 @@ const NOBODY: Shown = { record: null, avatar: '' };
 /** Who works here and at which branch; a click lets somebody else take over. */
 @Component({
   selector: 'sv-profile',
-  standalone: false,
   templateUrl: './profile-badge.html',
   styleUrl: './profile-badge.css',
+  imports: [IonIcon],
 })
 export class ProfileBadge implements OnInit {
   readonly onUpdate = output<{ user: StaffOrBranch | null; branch: StaffOrBranch | null }>();

@@ -27,6 +27,9 @@ import { ReceiptActions, selectCurrentBranch, selectNumTodayReceipts } from '../
 import { AuthUIService } from '../sign-in';
 import { ENTRIES, type SidebarEntry, badgeText, entryOfAddress, navigatorSlugList } from './entries';
 import { ProfileBadge } from './profile-badge';
+import { NgTemplateOutlet } from '@angular/common';
+import { IonIcon, IonBadge } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 
 addIcons({ barChart, cart, grid, medkit, notifications, pricetags, receipt, server, settings });
 
@@ -39,7 +42,6 @@ const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'F9', 'Enter'];
 /** The bar at the left: the way between the main pages, by finger, mouse or keyboard. */
 @Component({
   selector: 'sv-sidebar',
-  standalone: false,
   templateUrl: './sidebar.html',
   styleUrl: './sidebar.css',
   host: {
@@ -48,6 +50,7 @@ const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'F9', 'Enter'];
     '(focusout)': 'onFocusOut($event)',
     '(document:click)': 'activeKey.set(false)',
   },
+  imports: [ProfileBadge, NgTemplateOutlet, IonIcon, IonBadge, TranslatePipe],
 })
 export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
   readonly navigatorsTop = ENTRIES.slice(1, 7);
@@ -180,7 +183,7 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
     if (!profile) return;
     const count = badgeText(this.numNotifications());
     const names = profile.getTitle();
-    const logo = await this.i18n.getText('app.logo');
+    const logo = this.i18n.text('app.logo');
     this.windowTitle.setTitle(`${count && `(${count}) `} ${names && `${names} | `}${logo}`);
   }
 

@@ -1,5 +1,5 @@
 import { Component, type OnDestroy, type OnInit, inject, input, signal } from '@angular/core';
-import { FormBuilder, FormControl, type FormGroup, Validators } from '@angular/forms';
+import { FormBuilder, FormControl, type FormGroup, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
 import { firstValueFrom } from 'rxjs';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
@@ -8,6 +8,8 @@ import type { Verifier } from '../../platform/auth';
 import { FormDialog } from './form-dialog';
 import { internationalPhoneNumber } from './phone-number';
 import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 
 const GENERIC_ERROR = 'เกิดข้อผิดพลาด โปรดลองใหม่อีกครั้ง';
 const INVALID_PHONE = 'โทรศัพท์ไม่ถูกต้อง โปรดลองใหม่อีกครั้ง';
@@ -15,7 +17,11 @@ const INVALID_CODE = 'รหัส OTP ไม่ถูกต้อง โปร�
 const FOCUS_DELAY = 150;
 
 /** Signs the shop's account in, with e-mail and password or with a phone number and a one-time code. */
-@Component({ selector: 'sv-auth-modal', standalone: false, templateUrl: './auth-modal.html' })
+@Component({
+  selector: 'sv-auth-modal',
+  templateUrl: './auth-modal.html',
+  imports: [FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
+})
 export class AuthModal extends FormDialog implements OnInit, OnDestroy {
   readonly type = input<'email' | 'phoneNumber'>('phoneNumber');
   readonly state = input<'login' | 'confirmation'>('login');

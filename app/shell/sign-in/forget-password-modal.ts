@@ -1,11 +1,17 @@
 import { Component, inject } from '@angular/core';
-import { FormBuilder, Validators } from '@angular/forms';
+import { FormBuilder, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
 import { textOf } from '../../platform/texts';
 import { FormDialog } from './form-dialog';
 import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 
 /** Asks for the e-mail with which a forgotten password is replaced. */
-@Component({ selector: 'sv-forget-password-modal', standalone: false, templateUrl: './forget-password-modal.html' })
+@Component({
+  selector: 'sv-forget-password-modal',
+  templateUrl: './forget-password-modal.html',
+  imports: [FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
+})
 export class ForgetPasswordModal extends FormDialog {
   readonly forgetPasswordFormGroup = inject(FormBuilder).nonNullable.group({
     email: ['', [Validators.required, Validators.email]],

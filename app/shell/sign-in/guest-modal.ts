@@ -3,15 +3,17 @@ import { addIcons } from 'ionicons';
 import { checkmarkOutline } from 'ionicons/icons';
 import { Logger } from '../../core/logger';
 import { ModalService } from '../../platform/dialogs';
+import { IonIcon, IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 
 addIcons({ checkmarkOutline });
 
 /** Tells a user of the demo account what a registered one adds. */
 @Component({
   selector: 'sv-guest-modal',
-  standalone: false,
   templateUrl: './guest-modal.html',
   styleUrl: './guest-modal.css',
+  imports: [IonIcon, IonButton, TranslatePipe],
 })
 export class GuestModal {
   private readonly dialogs = inject(ModalService);

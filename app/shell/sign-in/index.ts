@@ -1,2 +1,1 @@
 export { AuthUIService } from './auth-ui-service';
-export { SignInModule } from './sign-in-module';

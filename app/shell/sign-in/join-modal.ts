@@ -1,9 +1,18 @@
 import { Component, inject } from '@angular/core';
-import { type AbstractControl, FormBuilder, type ValidationErrors, Validators } from '@angular/forms';
+import {
+  type AbstractControl,
+  FormBuilder,
+  type ValidationErrors,
+  Validators,
+  FormsModule,
+  ReactiveFormsModule,
+} from '@angular/forms';
 import { focusFirst } from '../../platform/keyboard';
 import { textOf } from '../../platform/texts';
 import { FormDialog } from './form-dialog';
 import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 
 const FOCUS_DELAY = 300;
 
@@ -17,7 +26,11 @@ function samePasswords(form: AbstractControl): ValidationErrors | null {
 }
 
 /** Registers a new account; the user then signs in with it. */
-@Component({ selector: 'sv-join-modal', standalone: false, templateUrl: './join-modal.html' })
+@Component({
+  selector: 'sv-join-modal',
+  templateUrl: './join-modal.html',
+  imports: [FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
+})
 export class JoinModal extends FormDialog {
   readonly registerFormGroup = inject(FormBuilder).nonNullable.group(
     {

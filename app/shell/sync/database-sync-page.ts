@@ -18,7 +18,10 @@ const SEARCH_LIMIT = 1500;
  * The step of the start in which the account's data is brought up to date. The page itself is empty: what happens is
  * told by the preloader, and it ends in the hand-over to the root page or in a message.
  */
-@Component({ selector: 'sv-database-sync-page', standalone: false, template: '' })
+@Component({
+  selector: 'sv-database-sync-page',
+  template: '',
+})
 export class DatabaseSyncPage {
   private static running: Promise<void> | undefined;
 
@@ -53,7 +56,7 @@ export class DatabaseSyncPage {
   /** Another window's run is waited for as long as it gives signs of life; then the database is ours. */
   private async waitForOthers(): Promise<void> {
     for (let polls = 1; isUnderWay(this.app.getSyncStatus(), Date.now()); polls++) {
-      const title = `${await this.i18n.getText('app.syncing')} (${polls})`;
+      const title = `${this.i18n.text('app.syncing')} (${polls})`;
       this.preloader.update({ title, currentBytes: 100, totalBytes: 100 });
       await new Promise(done => setTimeout(done, POLL));
     }
@@ -61,7 +64,7 @@ export class DatabaseSyncPage {
 
   /** The first search reads the products into memory, so that the first scan finds them there. */
   private async warmUp(): Promise<void> {
-    const title = quotes[Math.floor(Math.random() * quotes.length)] || (await this.i18n.getText('app.please_waiting'));
+    const title = quotes[Math.floor(Math.random() * quotes.length)] || this.i18n.text('app.please_waiting');
     this.preloader.update({ title, currentBytes: 100, totalBytes: 100 });
     const search = withinTime('first search', SEARCH_LIMIT, this.inventory.getItemsByBarcode('888888'));
     await search.catch((error: unknown) => Logger.warn(error));
@@ -73,7 +76,7 @@ export class DatabaseSyncPage {
     this.preloader.dismiss();
     this.app.resetSyncStatus();
     this.app.setConfirmToClose(false);
-    const message = isOwnMessage ? text : await this.i18n.getText('app.sync_error', { name: text });
+    const message = isOwnMessage ? text : this.i18n.text('app.sync_error', { name: text });
     await this.alerts.error(`${message} ${code}`);
     if (this.bridge.hostChannel) this.bridge.hostChannel.send('main-close');
     else location.reload();

@@ -1,2 +1,1 @@
 export { DatabaseSyncPage } from './database-sync-page';
-export { SyncModule } from './sync-module';

@@ -126,6 +126,6 @@ export class AvatarUploader implements ControlValueAccessor {
   }
 
   private async say(reason: string): Promise<void> {
-    await this.toast.danger(await this.i18n.getText(`avatar_uploader.invalid_form.${reason}`));
+    await this.toast.danger(this.i18n.text(`avatar_uploader.invalid_form.${reason}`));
   }
 }
