@@ -24,6 +24,6 @@ export function apiRoutes(
       return { success: true, access_token: (await accounts.accessToken(caller)).token };
     },
   );
-  stockEndpoints(app, documents, receipts);
+  stockEndpoints(app, documents, receipts, utcOffsetMinutes);
   receiptEndpoints(app, documents, receipts, utcOffsetMinutes);
 }

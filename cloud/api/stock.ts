@@ -4,30 +4,60 @@ import { keyOf, type StockLot } from '../../contracts/rules';
 import type { Changes } from '../documents/changes';
 import type { Documents } from '../documents/documents';
 import type { ReceiptKeeper } from '../receipts/receipt-keeper';
+import { refreshAlerts, unitOfLot, type ChangedUnit } from '../stock/alerts';
 import { LOTS } from '../stock/lots';
 import { canBeSettled, settle } from '../stock/settlement';
 import { unpack } from '../stock/unpack';
 import { endpoint, orNull, records, text, texts } from './endpoint';
 
-export function stockEndpoints(app: FastifyInstance, documents: Documents, receipts: ReceiptKeeper): void {
-  endpoint(app, 'inventory/pending', { branchId: text, pendingStocks: records }, ({ pendingStocks }, { account }) =>
-    documents.change(account, async changes => ({ ok: true, data: await takeStock(changes, pendingStocks, receipts) })),
+export function stockEndpoints(
+  app: FastifyInstance,
+  documents: Documents,
+  receipts: ReceiptKeeper,
+  utcOffsetMinutes?: number,
+): void {
+  const alert = (account: string, units: ChangedUnit[]) =>
+    documents.change(account, changes => refreshAlerts(changes, account, units, utcOffsetMinutes));
+
+  /**
+   * The goods are taken, whatever becomes of the alerts. Their units go by the server's sum: the till's is as old as
+   * the line in the cart, and goods may have come in since.
+   */
+  const alertTaken = (account: string, lots: StockLot[], named: ChangedUnit[] = []) =>
+    alert(account, [...lots.map(unitOfLot), ...named]).catch((error: unknown) =>
+      console.error('The stock alerts could not be refreshed.', error),
+    );
+
+  endpoint(
+    app,
+    'inventory/pending',
+    { branchId: text, pendingStocks: records },
+    async ({ pendingStocks }, { account }) => {
+      const data = await documents.change(account, changes => takeStock(changes, pendingStocks, receipts));
+      await alertTaken(account, data);
+      return { ok: true, data };
+    },
   );
 
   endpoint(
     app,
     'pos/pay',
     { branchId: text, pendingStocks: records, ids: orNull(texts) },
-    ({ pendingStocks, ids }, { account }) =>
-      documents.change(account, async changes => {
+    async ({ branchId, pendingStocks, ids, items }, { account }) => {
+      const answer = await documents.change(account, async changes => {
         const data = await takeStock(changes, pendingStocks, receipts);
         const ok = await receipts.requestRegisters(changes, ids ?? []);
         return { generateFromReceipt: { ok }, inventoryPending: { ok: true, data } };
-      }),
+      });
+      await alertTaken(account, answer.inventoryPending.data, inBranch(branchId, Array.isArray(items) ? items : []));
+      return answer;
+    },
   );
 
-  // Pages report changed stock here. The alerts that will go by it are still made on the tills.
-  endpoint(app, 'inventory/stocks', { branchId: text, items: records }, async () => ({ ok: true }));
+  endpoint(app, 'inventory/stocks', { branchId: text, items: records }, async ({ branchId, items }, { account }) => {
+    await alert(account, inBranch(branchId, items));
+    return { ok: true };
+  });
 
   endpoint(app, 'inventory/history', { branchId: text, itemHistoryIds: texts }, ({ itemHistoryIds }, { account }) =>
     documents.change(account, async changes => {
@@ -43,6 +73,8 @@ export function stockEndpoints(app: FastifyInstance, documents: Documents, recei
 }
 
 const HISTORIES = 'item_histories';
+
+const inBranch = (branchId: string, items: FieldMap[]): ChangedUnit[] => items.map(item => ({ ...item, branchId }));
 
 /** Settles or unpacks what was sent, and answers every lot concerned as it stands now, on a repeat too. */
 async function takeStock(changes: Changes, sent: StockLot[], receipts: ReceiptKeeper): Promise<FieldMap[]> {
