@@ -1,6 +1,7 @@
 export * from './ids';
 export * from './kebab-case';
 export * from './numbers';
+export * from './party-marks';
 export * from './records';
 export * from './shop-day';
 export * from './stock';

@@ -160,6 +160,7 @@ export class CustomerServices {
     return this.lists.search(text, options, listed);
   }
 
+  /** Rejects when the cloud can't be read: that isn't a customer who has bought nothing. */
   async getCustomerHistoriesByOnline(
     customerId: string,
     branchId?: string | null,
@@ -187,7 +188,7 @@ export class CustomerServices {
       return data;
     } catch (error) {
       report('[161.009]', error, { customerId, branchId });
-      return [];
+      throw error;
     }
   }
 

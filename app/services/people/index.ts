@@ -1,6 +1,8 @@
 export * from './contact-services';
 export * from './customer-services';
 export * from './loyalty-card-services';
+export * from './party-duplicates';
+export * from './party-sync';
 export * from './shop-services';
 export type { Avatar } from './avatars';
 export type { StoredAllergy } from './drug-allergies';

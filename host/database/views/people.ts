@@ -1,4 +1,4 @@
-import { MAIN_BRANCH } from '../../../contracts/rules';
+import { MAIN_BRANCH, collectionOf, partyMarks } from '../../../contracts/rules';
 import { nameKey, text, type View } from './view';
 
 const byName = (type: string): View => ({
@@ -17,6 +17,15 @@ export const peopleViews: Record<string, View> = {
       if (doc['type'] !== 'contact') return [];
       if (doc['contactType'] === 'branch' || doc._id === MAIN_BRANCH) return [`branch:${doc._id}`];
       return doc['contactType'] === 'user' ? [`user:${doc._id}`] : [];
+    },
+  },
+  /** What a new customer or contact must not have in common with a stored one. */
+  party_marks: {
+    version: 1,
+    keys: doc => {
+      const collection = collectionOf(doc._id);
+      if ((collection !== 'contacts' && collection !== 'customers') || doc['$deletedAt']) return [];
+      return partyMarks(collection, doc).map(({ key }) => key);
     },
   },
   find_customers: {
