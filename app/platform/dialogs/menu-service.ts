@@ -1,26 +1,33 @@
-import { Injectable, inject } from '@angular/core';
-import { MenuController } from '@ionic/angular';
+import { Injectable } from '@angular/core';
 
-/** The side menus that slide in from the edge; only one of them is enabled at a time. */
+/** A menu draws itself and takes the keyboard in the same moment as it is shown: keys follow the opening one at once. */
+export interface SideMenu {
+  show(): void;
+  /** Does nothing when the menu is closed. */
+  hide(): void;
+}
+
+/** The side menus at the edge of the window, by their ids; one of them is open at a time. */
 @Injectable({ providedIn: 'root' })
 export class MenuService {
-  menuIds: string[] = [];
-  private readonly menus = inject(MenuController);
+  private readonly menus = new Map<string, SideMenu>();
 
-  initial(ids: string | string[]): void {
-    this.menuIds = [ids].flat();
+  attach(id: string, menu: SideMenu): void {
+    this.menus.set(id, menu);
   }
 
-  enable(flag: boolean, id: string) {
-    return this.menus.enable(flag, id);
+  detach(id: string): void {
+    this.menus.delete(id);
   }
 
-  async open(id: string): Promise<boolean> {
-    await Promise.all(this.menuIds.map(other => this.menus.enable(other === id, other)));
-    return this.menus.open(id);
+  /** False when this window has no such menu. */
+  open(id: string): boolean {
+    for (const other of this.menus.keys()) if (other !== id) this.close(other);
+    this.menus.get(id)?.show();
+    return this.menus.has(id);
   }
 
   close(id: string): void {
-    void this.menus.close(id);
+    this.menus.get(id)?.hide();
   }
 }

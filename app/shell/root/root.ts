@@ -19,7 +19,6 @@ import { Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices, type CloudUser } from '../../platform/auth';
 import { BuildSettings } from '../../platform/build-settings';
-import { MenuService } from '../../platform/dialogs';
 import { AppServices, type Branch, DesktopBridge, MenuBarComponent, type StaffUser } from '../../platform/host';
 import { PreloaderService } from '../../platform/preloader';
 import { SidebarService } from '../../platform/sidebar';
@@ -77,7 +76,6 @@ export class Root implements OnInit, OnDestroy {
   private readonly alerts = inject(AlertServices);
   private readonly db = inject(LocalDatabase);
   private readonly i18n = inject(I18nService);
-  private readonly menus = inject(MenuService);
   private readonly navigation = inject(NavController);
   private readonly platform = inject(Platform);
   private readonly preloader = inject(PreloaderService);
@@ -108,7 +106,6 @@ export class Root implements OnInit, OnDestroy {
     if (!this.bridge.isDesktopHost && BuildSettings.production) return alert(OUTSIDE);
     this.initialPlatform();
     this.networkKnown = this.network.initialNetworkMonitor();
-    this.menus.initial(['contactSelector']);
     const init = await this.hostInit();
     if (init && !init.isMainWindow) await this.attempt('auxiliary window', this.initialSubApp(init));
     else this.initialMainApp(init?.appPath);
