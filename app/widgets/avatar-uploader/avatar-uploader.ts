@@ -1,4 +1,5 @@
 import {
+  ChangeDetectionStrategy,
   ChangeDetectorRef,
   Component,
   type ElementRef,
@@ -10,6 +11,7 @@ import {
 } from '@angular/core';
 import { type ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { IonIcon, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { cameraOutline, close } from 'ionicons/icons';
 import { Logger } from '../../core/logger';
@@ -21,15 +23,18 @@ addIcons({ cameraOutline, close });
 
 const TYPES = ['image/jpeg', 'image/jpg', 'image/png'];
 
-export type RefusedPicture = { file: File; fileSize: number } & ({ fileType: true } | { maxFileSize: number });
+export type RefusedPicture = { file: File; fileSize: number } & (
+  { fileType: true } | { maxFileSize: number } | { error: unknown }
+);
 
 /** The form control with which a record gets its picture: dropped or chosen, made small, held as a data address. */
 @Component({
   selector: 'sv-avatar-uploader',
-  imports: [IonIcon, IonSpinner],
+  imports: [IonIcon, IonSpinner, TranslatePipe],
   providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: forwardRef(() => AvatarUploader), multi: true }],
   templateUrl: './avatar-uploader.html',
   styleUrl: './avatar-uploader.css',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AvatarUploader implements ControlValueAccessor {
   readonly dropZone = input(false);
@@ -106,7 +111,7 @@ export class AvatarUploader implements ControlValueAccessor {
       this.setValue(await compressPicture(file));
     } catch (error) {
       Logger.warn('picture not compressed', error);
-      await this.say('unknown');
+      await this.refuse('unknown', { error, fileSize, file });
     } finally {
       this.loading = false;
       this.changes.markForCheck();
@@ -122,10 +127,6 @@ export class AvatarUploader implements ControlValueAccessor {
 
   private async refuse(reason: string, refused: RefusedPicture): Promise<void> {
     this.onError.emit(refused);
-    await this.say(reason);
-  }
-
-  private async say(reason: string): Promise<void> {
     await this.toast.danger(this.i18n.text(`avatar_uploader.invalid_form.${reason}`));
   }
 }
