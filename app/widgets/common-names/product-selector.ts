@@ -1,0 +1,146 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  type ElementRef,
+  type OnDestroy,
+  afterRenderEffect,
+  computed,
+  forwardRef,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { type ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
+import { Store } from '@ngrx/store';
+import { TranslatePipe } from '@ngx-translate/core';
+import { DrugAllergyActions, selectFoundMedicines } from '../../store';
+
+const TYPING_PAUSE = 300;
+/** Nobody reads more; the next letter narrows them down. */
+const MOST_SUGGESTIONS = 50;
+
+let selectors = 0;
+
+/** The field for a drug's common name. It suggests the catalogue's medicines, and takes any other name as typed. */
+@Component({
+  selector: 'sv-product-selector',
+  imports: [TranslatePipe],
+  providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: forwardRef(() => ProductSelector), multi: true }],
+  templateUrl: './product-selector.html',
+  styleUrl: './product-selector.css',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ProductSelector implements ControlValueAccessor, OnDestroy {
+  readonly disabled = input(false);
+  /** A translation key; empty for none. */
+  readonly placeholder = input('product_selector.placeholder');
+  readonly tabIndex = input(0);
+  /** For the `for` of a label. */
+  readonly inputId = input<string>();
+  readonly invalid = input(false);
+
+  protected readonly listId = `common-names-${++selectors}`;
+  protected readonly marked = signal(-1);
+  protected readonly isReadOnly = computed(() => this.disabled() || this.locked());
+  protected touch: () => void = () => undefined;
+
+  private readonly store = inject(Store);
+  private readonly found = this.store.selectSignal(selectFoundMedicines);
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+  private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
+  private readonly locked = signal(false);
+  private readonly isAsking = signal(false);
+  private report: (name: string | null) => void = () => undefined;
+  private pause: ReturnType<typeof setTimeout> | undefined;
+  private hasJustPicked = false;
+
+  protected readonly suggestions = computed(() => {
+    if (!this.isAsking()) return [];
+    const names = new Set(this.found().flatMap(({ commonName }) => commonName || []));
+    return [...names].slice(0, MOST_SUGGESTIONS);
+  });
+
+  constructor() {
+    // In the browser's top layer no section or dialog cuts the list off.
+    afterRenderEffect(() => {
+      const list = this.list().nativeElement;
+      list.togglePopover(this.suggestions().length > 0);
+      list.children[this.marked()]?.scrollIntoView({ block: 'nearest' });
+    });
+  }
+
+  get target(): HTMLInputElement {
+    return this.field().nativeElement;
+  }
+
+  ngOnDestroy(): void {
+    clearTimeout(this.pause);
+    this.store.dispatch(DrugAllergyActions.resetDrugAllergies());
+  }
+
+  writeValue(value: string | { name?: string } | null | undefined): void {
+    this.target.value = (typeof value === 'string' ? value : (value?.name ?? '')).trim();
+  }
+
+  registerOnChange(report: (name: string | null) => void): void {
+    this.report = report;
+  }
+
+  registerOnTouched(touch: () => void): void {
+    this.touch = touch;
+  }
+
+  setDisabledState(disabled: boolean): void {
+    this.locked.set(disabled);
+  }
+
+  getProducts(find: string): string {
+    this.store.dispatch(DrugAllergyActions.resetDrugAllergies());
+    this.store.dispatch(DrugAllergyActions.requestDrugAllergies({ find }));
+    this.marked.set(-1);
+    this.isAsking.set(true);
+    return find;
+  }
+
+  protected onInput(): void {
+    const name = this.target.value.trim();
+    this.report(name || null);
+    if (!name) return this.stopAsking();
+    this.marked.set(-1);
+    clearTimeout(this.pause);
+    this.pause = setTimeout(() => this.getProducts(name), TYPING_PAUSE);
+  }
+
+  /** A key that the list takes goes no further: Escape would close the dialog, Enter would send the form. */
+  protected onKeyDown(event: KeyboardEvent): void {
+    const names = this.suggestions();
+    const marked = names[this.marked()];
+    if (!names.length) return;
+    if (event.key === 'ArrowDown') this.marked.update(index => Math.min(index + 1, names.length - 1));
+    else if (event.key === 'ArrowUp') this.marked.update(index => Math.max(index - 1, -1));
+    else if (event.key === 'Escape') this.stopAsking();
+    else if (event.key === 'Enter' && marked) this.pick(marked);
+    else return;
+    this.hasJustPicked = event.key === 'Enter';
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  protected onKeyUp(event: KeyboardEvent): void {
+    if (this.hasJustPicked) event.stopPropagation();
+    this.hasJustPicked = false;
+  }
+
+  protected pick(name: string): void {
+    this.target.value = name;
+    this.report(name.trim());
+    this.stopAsking();
+  }
+
+  protected stopAsking(): void {
+    clearTimeout(this.pause);
+    this.isAsking.set(false);
+    this.marked.set(-1);
+  }
+}

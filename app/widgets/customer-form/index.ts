@@ -1,0 +1,2 @@
+export * from './customer-form';
+export type { AllergyEntry } from './allergy-entry';

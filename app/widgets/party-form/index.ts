@@ -1,0 +1,2 @@
+export * from './party-fields';
+export * from './party-form';
