@@ -1,0 +1,204 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  ElementRef,
+  type OnDestroy,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+} from '@angular/core';
+import { IonIcon } from '@ionic/angular';
+import { Store } from '@ngrx/store';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { chevronForward, warning } from 'ionicons/icons';
+import type { PartyCollection } from '../../../contracts/rules';
+import { ActionSheetService, ToastService } from '../../platform/alerts';
+import { MenuService, ModalService, PopoverServices } from '../../platform/dialogs';
+import { AppServices } from '../../platform/host';
+import { I18nService } from '../../platform/texts';
+import { CustomerServices, PartySync, type StoredAllergy } from '../../services/people';
+import { ContactSelectorActions, selectSelectorContactType } from '../../store';
+import { PartyAvatar, PartyAvatars, type ShownParty, isCustomer, openPartyDialog, wayToReach } from '../party-parts';
+import { CustomerHistoryModal } from '../purchase-history';
+import { type ContactAction, ContactActionsPopover } from './contact-actions-popover';
+import { CustomerDrugAllergyModal } from './customer-drug-allergy-modal';
+import { CustomerInformationModal } from './customer-information-modal';
+import { type PickerTexts, textsFor } from './picker-texts';
+
+addIcons({ chevronForward, warning });
+
+export interface ContactChoice {
+  /** Absent when the party was cleared. */
+  model?: ShownParty;
+  /** "panel" when the user made the change; absent when the page did. */
+  from?: 'panel';
+}
+
+/** The party field of a sale or document: it shows who is chosen, and knows what a customer doesn't tolerate. */
+@Component({
+  selector: 'sv-contact',
+  imports: [IonIcon, PartyAvatar, TranslatePipe],
+  templateUrl: './contact-component.html',
+  styleUrl: './contact-component.css',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ContactComponent implements OnDestroy {
+  /** The user may not change the party; the page still may. */
+  readonly disabled = input(false);
+  /** Asks first whether to choose among the contacts or the customers. */
+  readonly toggleModel = input(false);
+  readonly useCustomerDatabase = input(false);
+  /** The texts, or the key of their group. */
+  readonly translate = input<PickerTexts | string>();
+  readonly invalid = input(false);
+  readonly disabledCreate = input(false);
+  readonly menuName = input('contactSelector');
+  /** False: a tap on a chosen party clears it. */
+  readonly showActions = input(true);
+  /** A row among rows, as in the cart; otherwise a field with a frame. */
+  readonly flat = input(false);
+  /** For a customer it comes when his allergies have been read, or have turned out unreadable. */
+  readonly onSelect = output<ContactChoice>();
+
+  private readonly party = signal<ShownParty>({});
+  /** Null when they couldn't be read. */
+  private readonly allergies = signal<StoredAllergy[] | null>([]);
+
+  readonly contact = this.party.asReadonly();
+  readonly hasContact = computed(() => !!this.party()._id);
+  readonly drugAllergies = computed(() => this.allergies() ?? []);
+  /** The empty list then doesn't say that there are none. */
+  readonly areAllergiesUnknown = computed(() => this.allergies() === null);
+
+  protected readonly wayToReach = computed(() => wayToReach(this.party()));
+  protected readonly allergyNames = computed(() =>
+    this.drugAllergies()
+      .map(({ name }) => name || '-')
+      .join(', '),
+  );
+  protected readonly texts = computed<PickerTexts>(() => {
+    const texts = this.translate();
+    return (typeof texts === 'string' ? (this.i18n.translate.instant(texts) as PickerTexts) : texts) ?? {};
+  });
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly app = inject(AppServices);
+  private readonly avatars = inject(PartyAvatars);
+  private readonly customers = inject(CustomerServices);
+  private readonly i18n = inject(I18nService);
+  private readonly menus = inject(MenuService);
+  private readonly modals = inject(ModalService);
+  private readonly partySync = inject(PartySync);
+  private readonly popovers = inject(PopoverServices);
+  private readonly sheets = inject(ActionSheetService);
+  private readonly store = inject(Store);
+  private readonly toast = inject(ToastService);
+  private readonly listedKind = this.store.selectSignal(selectSelectorContactType);
+  private isInit = true;
+  /** Counts the choices: what is read for an earlier one is dropped. */
+  private turn = 0;
+
+  ngOnDestroy(): void {
+    this.turn++;
+    this.menus.close(this.menuName());
+    this.store.dispatch(ContactSelectorActions.resetContactSelector());
+  }
+
+  /** Resolves when `onSelect` has been emitted, or a later choice has taken this one's place. */
+  async selectContact(model?: ShownParty | null, from?: 'panel'): Promise<void> {
+    const turn = ++this.turn;
+    const party = model?._id ? { ...model } : {};
+    // The same customer keeps his warning while it is read again.
+    if (party._id !== this.party()._id) this.allergies.set([]);
+    this.party.set(party);
+    if (party._id) {
+      this.menus.close(this.menuName());
+      const [allergies] = await Promise.all([this.readAllergies(party), this.avatars.load(party)]);
+      if (turn !== this.turn) return;
+      this.allergies.set(allergies);
+    }
+    this.onSelect.emit({ model: model ?? undefined, from });
+  }
+
+  reset(from?: 'panel'): void {
+    if (!this.disabled()) void this.selectContact(undefined, from);
+  }
+
+  /** What a tap does. */
+  async toggleContact(): Promise<void> {
+    if (this.disabled()) return void this.toast.warning(`ไม่อนุญาตให้แก้ไขข้อมูล${this.texts().title ?? ''}`);
+    if (this.hasContact()) return this.showActions() ? this.optionActions() : this.reset('panel');
+    const usual = this.useCustomerDatabase() ? 'customers' : 'contacts';
+    const kind = this.toggleModel() ? await this.selectContactsOrCustomers() : usual;
+    if (kind) this.init(kind);
+  }
+
+  async optionActions(): Promise<void> {
+    // The row is the anchor, also for a key: the kit looks at nothing but the event's target.
+    const anchor = { target: this.element } as unknown as Event;
+    const action = await this.popovers.create<ContactAction>(
+      { component: ContactActionsPopover, event: anchor, side: 'top', alignment: 'center', arrow: false },
+      'contact-actions-popover',
+    );
+    if (!action) return;
+    if ('reset' in action) this.reset('panel');
+    else if (action.type === 'drugAllergy') await this.openDrugAllergyModel(true);
+    else if (action.type === 'history')
+      await this.openCustomerModal(CustomerHistoryModal, 'customer-history-modal', { hideSubmit: true });
+    else await this.openCustomerModal(CustomerInformationModal, 'customer-information-modal');
+  }
+
+  /** True when the user acknowledged the allergies, for which the button must be shown. */
+  async openDrugAllergyModel(hideSubmit: boolean): Promise<boolean> {
+    const name = 'customer-drug-allergy-modal';
+    const isAcknowledged = await this.openCustomerModal(CustomerDrugAllergyModal, name, { hideSubmit });
+    if (this.areAllergiesUnknown()) await this.selectContact(this.party());
+    return isAcknowledged;
+  }
+
+  private async openCustomerModal(
+    component: Parameters<typeof openPartyDialog>[1],
+    name: string,
+    inputs?: Record<string, unknown>,
+  ): Promise<boolean> {
+    const customer = this.party();
+    if (!isCustomer(customer)) return false;
+    return (await openPartyDialog(this.modals, component, name, { customer, ...inputs })).submit === true;
+  }
+
+  private selectContactsOrCustomers(): Promise<PartyCollection | false> {
+    return new Promise(answer => {
+      const buttons = [
+        { text: 'เลือกจากข้อมูลผู้ติดต่อ', handler: () => answer('contacts') },
+        { text: 'เลือกจากข้อมูลลูกค้า', handler: () => answer('customers') },
+        { text: 'ปิด', role: 'cancel', handler: () => answer(false) },
+      ];
+      void this.sheets.present({ header: 'เลือกประเภทผู้รับ', buttons });
+    });
+  }
+
+  /** The menu lists what is here at once; whoever comes from the cloud joins the list later. */
+  private init(kind: PartyCollection): void {
+    if (this.listedKind() !== kind) this.isInit = true;
+    this.store.dispatch(
+      ContactSelectorActions.setContactComponent({
+        contactType: kind,
+        selectorText: textsFor(kind, this.texts()),
+        disabledCreate: this.disabledCreate(),
+        method: contact => void this.selectContact(contact, 'panel'),
+      }),
+    );
+    if (!this.menus.open(this.menuName()) || !this.isInit || this.app.appStage.stage !== 'online') return;
+    this.isInit = false;
+    void this.partySync.sync(kind);
+  }
+
+  private async readAllergies(party: ShownParty): Promise<StoredAllergy[] | null> {
+    if (!party._id || !isCustomer(party)) return [];
+    // The service has reported the failure.
+    return this.customers.getDrugAllergies(party._id).catch(() => null);
+  }
+}

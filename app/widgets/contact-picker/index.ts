@@ -1,0 +1,2 @@
+export * from './contact-component';
+export type { PickerTexts } from './picker-texts';

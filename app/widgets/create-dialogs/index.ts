@@ -1,0 +1,2 @@
+export * from './contact-create-modal';
+export * from './customer-create-modal';

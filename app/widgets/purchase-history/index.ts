@@ -1,0 +1,2 @@
+export * from './customer-history-modal';
+export * from './history-rows';
