@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -6,7 +6,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 @Component({
   selector: 'sv-loading',
   imports: [IonSpinner, TranslatePipe],
-  template: `<ion-spinner name="crescent" aria-hidden="true" /><span>{{ text() | translate }}</span>`,
+  template: `<ion-spinner name="crescent" aria-hidden="true" />
+    @if (text()) {
+      <span>{{ text() | translate }}</span>
+    }`,
   styles: `
     :host {
       display: flex;
@@ -19,6 +22,7 @@ import { TranslatePipe } from '@ngx-translate/core';
       color: var(--sv-text-quiet);
     }
   `,
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class Loading {
   readonly text = input('app.loading');
