@@ -1,0 +1,2 @@
+export * from './label-paper-sizes';
+export * from './report-text-pipe';

@@ -1,0 +1,55 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { IonBadge } from '@ionic/angular';
+import { MAIN_BRANCH } from '../../../contracts/rules';
+import { Logger } from '../../core/logger';
+import { AppServices } from '../../platform/host';
+
+/** One task of an area. Its texts are translated already. */
+export interface NavCard {
+  title: string;
+  name?: string;
+  url?: string;
+  /** Wins over `url`. */
+  method?: () => unknown;
+  /** Only for the owner, at the main branch. */
+  leaderAndMainBranch?: boolean;
+  cssClass?: string;
+  hasNotification?: boolean;
+  numNotifications?: number;
+  notificationColor?: string;
+}
+
+/** The tasks of an area as large cards, shown while none of its records is open. */
+@Component({
+  selector: 'sv-nav-card-component',
+  imports: [IonBadge],
+  templateUrl: './nav-card-component.html',
+  styleUrl: './nav-card-component.css',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class NavCardComponent {
+  /** Each group begins a row of its own. */
+  readonly navigators = input.required<readonly (readonly NavCard[])[]>();
+
+  private readonly router = inject(Router);
+  private readonly app = inject(AppServices);
+  readonly canWrite = computed(() => this.app.user?.role === 'leader' && this.app.branch?._id === MAIN_BRANCH);
+  protected readonly groups = computed(() =>
+    this.navigators()
+      .map(cards => cards.filter(card => !card.leaderAndMainBranch || this.canWrite()))
+      .filter(cards => cards.length > 0),
+  );
+
+  navigate(card: NavCard): void {
+    if (card.method) card.method();
+    else if (card.url)
+      this.router
+        .navigateByUrl(card.url, { replaceUrl: true })
+        .catch((error: unknown) => Logger.warn('page not opened', error));
+  }
+
+  protected badge({ numNotifications = 0 }: NavCard): string {
+    return numNotifications < 100 ? String(numNotifications) : '99+';
+  }
+}
