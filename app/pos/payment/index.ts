@@ -1,0 +1,1 @@
+export { CalculatorModal, type PaymentAnswer } from './calculator-modal';
