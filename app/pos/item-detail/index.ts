@@ -1,0 +1,1 @@
+export { ItemDetailPopover, type ItemDetailAnswer } from './item-detail-popover';
