@@ -23,7 +23,11 @@ export const routes: Routes = [
   { path: 'lock', loadChildren: () => import('../access/lock-module').then(area => area.LockModule), data },
   { path: 'user', loadChildren: () => import('../access/user-module').then(area => area.UserModule), data },
   { path: 'profile', loadChildren: () => import('../access/profile-module').then(area => area.ProfileModule), data },
-  { path: 'customer_display', loadChildren: notBuilt, data },
+  {
+    path: 'customer_display',
+    loadChildren: () =>
+      import('../pos/customer-display/customer-display-module').then(area => area.CustomerDisplayModule),
+  },
   { path: 'database_sync', component: DatabaseSyncPage },
   { path: 'preload', component: PreloaderPage },
   { path: '', redirectTo: 'preload', pathMatch: 'full' },
