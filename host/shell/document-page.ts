@@ -1,20 +1,23 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 
-const FONT = '@expo-google-fonts/noto-sans-thai-looped';
+const WEIGHTS = { 400: '400Regular', 600: '600SemiBold', 700: '700Bold' };
 
 /** The looped Thai letters, embedded: neither small windows nor print pages may count on the computer's fonts. */
-export function thaiFontFaces(family: string, before = ''): string {
-  return [
-    ['400', '400Regular/NotoSansThaiLooped_400Regular.ttf'],
-    ['700', '700Bold/NotoSansThaiLooped_700Bold.ttf'],
-  ]
-    .map(
-      ([weight, file]) =>
-        `@font-face{font-family:"${family}";font-weight:${weight};src:${before}url(data:font/ttf;base64,${readFont(`${FONT}/${file}`)})}`,
-    )
+export function thaiFontFaces(family: string, weights: (keyof typeof WEIGHTS)[] = [400, 700]): string {
+  return weights
+    .map(weight => {
+      const name = WEIGHTS[weight];
+      return fontFace(family, weight, `noto-sans-thai-looped/${name}/NotoSansThaiLooped_${name}.ttf`);
+    })
     .join('');
 }
+
+/** For what stands in drug names and doses and the Thai face lacks: µ ½ ± β ². */
+export const signsFontFace = (): string => fontFace('Noto Sans', 400, 'noto-sans/400Regular/NotoSans_400Regular.ttf');
+
+const fontFace = (family: string, weight: number, file: string) =>
+  `@font-face{font-family:"${family}";font-weight:${weight};src:url(data:font/ttf;base64,${readFont(`@expo-google-fonts/${file}`)})}`;
 
 const fonts = new Map<string, string>();
 

@@ -1,7 +1,7 @@
 import type { CDPSession } from 'puppeteer-core';
 import { withinTime } from '../within-time';
 import { BrowserProcess } from './browser-process';
-import { thaiFontFaces } from './document-page';
+import { signsFontFace, thaiFontFaces } from './document-page';
 
 export interface PrintSheet {
   /** A style block and markup. */
@@ -165,16 +165,14 @@ async function evaluate(session: CDPSession, expression: string): Promise<unknow
   return result.value;
 }
 
-// Receipts ask for Tahoma, which only some systems have; where it is missing its Thai letters come from here.
-const FONTS =
-  thaiFontFaces('NotoSansThaiLooped') +
-  '@font-face{font-family:"Tahoma";src:local("Tahoma")}' +
-  '@font-face{font-family:"Tahoma";font-weight:700;src:local("Tahoma Bold")}';
+// Labels are fitted to their paper in the pages, whose bold is 600: it must be the same face here.
+const FONTS = thaiFontFaces('NotoSansThaiLooped', [400, 600, 700]);
+
+/** The second face is ten times as large as the first, so only a job that may need it carries it. */
+const BEYOND_THAI_FACE = /[^\s!-~×\u0e00-\u0e7f]/;
 
 function printPage(markup: string): string {
   return `<!doctype html><html lang="th"><head><meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'">
-<style>${FONTS}${THAI_TAHOMA}</style></head><body>${markup}</body></html>`;
+<style>${FONTS}${BEYOND_THAI_FACE.test(markup) ? signsFontFace() : ''}</style></head><body>${markup}</body></html>`;
 }
-
-const THAI_TAHOMA = thaiFontFaces('Tahoma', 'local("Tahoma"),').replaceAll('}', ';unicode-range:U+0E00-0E7F}');

@@ -14,7 +14,7 @@ const lines = '<p>น้ำ ที่ ก่อน ผู้ป่วย</p>'.re
 const receipt = {
   action: 'to-print',
   type: 'html',
-  data: `<style>*{margin:0}@page{margin:0}body{font:9pt/13.5pt Tahoma}</style><div>${lines}</div>`,
+  data: `<style>*{margin:0}@page{margin:0}body{font:9pt/13.5pt NotoSansThaiLooped}</style><div>${lines}</div>`,
   printerName: 'receipts',
   orientation: 'landscape',
   silent: true,
