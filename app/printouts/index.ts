@@ -1,7 +1,17 @@
+export * from './barcode/barcode';
+export type { BarcodeContents, BarcodeItem, BarcodeLabel, BarcodePaper } from './barcode/barcode-label';
 export * from './codes/prompt-pay';
 export * from './codes/qr-code';
 export { type Dose, type DrugLabel, type LabelTranslateMessages, doseOf } from './label/drug-label';
 export * from './label/label';
+export * from './label/label-form';
+export {
+  type LabelFormGroup,
+  type LabelFormValue,
+  createLabelFormGroup,
+  fillLabelForm,
+  labelFormContent,
+} from './label/label-form-group';
 export type { LabelHeader } from './label/label-markup';
 export { DEFAULT_LABEL_FONT_SIZE, DEFAULT_LABEL_MARGIN, type LabelPaperConfig } from './label/label-paper';
 export { labelPrintout } from './label/label-printout';

@@ -1,7 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import { Logger } from '../../core/logger';
 import { AppServices, DesktopBridge } from '../../platform/host';
-import { printMarkupByDialog } from './print-dialog';
+import type { BarcodeLabel } from '../barcode/barcode-label';
+import type { SheetLayout } from '../barcode/barcode-sheet';
+import { printMarkupByDialog, printPdfByDialog } from './print-dialog';
 import { PrintSettings } from './print-settings';
 import type { PrintOutcome, Printout } from './printout';
 
@@ -34,6 +36,15 @@ export class PrintServices extends PrintSettings {
   async printHTML(printable: Element | string, _type: 'html' | 'raw-html' = 'html', css = ''): Promise<object> {
     await printMarkupByDialog(typeof printable === 'string' ? printable : printable.outerHTML, css);
     return {};
+  }
+
+  /** A sheet of barcode labels as a PDF, for the preview; with `print` it goes to the browser's print dialog too. */
+  async barcode(print: boolean, labels: readonly BarcodeLabel[], copies: number, layout: SheetLayout): Promise<Blob> {
+    // The PDF writer is large, and the counter never needs it.
+    const { barcodeSheet, loadSheetFonts } = await import('../barcode/barcode-sheet');
+    const sheet = await barcodeSheet(labels, copies, layout, await loadSheetFonts());
+    if (print) await printPdfByDialog(sheet);
+    return sheet;
   }
 }
 

@@ -92,9 +92,7 @@ export class EReceipt {
     if (!receipt || !shop) return this.view.show(undefined);
     const prefix = this.translateMessage()?.discount_prefix;
     const translate = (key: string) =>
-      key === 'receipt.component.discount_prefix' && typeof prefix === 'string'
-        ? prefix
-        : String(this.i18n.translate.instant(key));
+      key === 'receipt.component.discount_prefix' && typeof prefix === 'string' ? prefix : this.i18n.text(key);
     const extras = { billPrices: this.billPrices(), logo: this.logo(), receiptMessage: this.receiptMessage() };
     const layout = { paperWidth: this.width() || 57, fontScale: this.scale(), margin: this.margins() };
     return this.view.show(slipMarkup({ receipt, shop, ...extras, translate }, layout));
