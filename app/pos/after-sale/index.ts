@@ -1,0 +1,2 @@
+export * from './item-remark-viewer-modal';
+export * from './thankyou-modal';
