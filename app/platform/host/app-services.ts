@@ -1,4 +1,4 @@
-import { Injectable, InjectionToken, inject } from '@angular/core';
+import { Injectable, InjectionToken, inject, signal } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { ConfirmBeforeCloseOptions, PrinterEntry, SerialPortEntry } from '../../../contracts/channels';
 import { DeviceInfo } from '../../core/attachments';
@@ -62,16 +62,16 @@ export class AppServices {
   private readonly bridge = inject(DesktopBridge);
   private readonly database = inject(SETTINGS_DATABASE, { optional: true });
   private readonly requests = this.bridge.hostChannel && new HostRequests(this.bridge.hostChannel);
-  private currentUser: StaffUser | undefined;
-  private currentBranch: Branch | undefined;
+  private readonly currentUser = signal<StaffUser | undefined>(undefined);
+  private readonly currentBranch = signal<Branch | undefined>(undefined);
   private confirmsClose = false;
 
   get user(): StaffUser | undefined {
-    return this.currentUser;
+    return this.currentUser();
   }
 
   get branch(): Branch | undefined {
-    return this.currentBranch;
+    return this.currentBranch();
   }
 
   get isConfirm(): boolean {
@@ -79,11 +79,11 @@ export class AppServices {
   }
 
   setUser(user: StaffUser | undefined): void {
-    this.currentUser = user;
+    this.currentUser.set(user);
   }
 
   setBranch(branch: Branch | undefined): void {
-    this.currentBranch = branch;
+    this.currentBranch.set(branch);
   }
 
   setUserAndBranch(user: StaffUser | undefined, branch: Branch | undefined): void {

@@ -1,3 +1,4 @@
+export * from './rights';
 export * from './shop-actions';
 export * from './shop-effects';
 export * from './shop-slice';
