@@ -2,6 +2,10 @@ import { toNumber, type ItemContent } from '../../../contracts/rules';
 
 const sentence = (parts: (string | false)[]) => parts.filter(Boolean).join(' ');
 
+/** A dose is a number above 0, or words such as "ครึ่ง" or "1/2". A dash says that there is none. */
+const isDose = (dose: unknown) =>
+  toNumber(dose) > 0 || /[\p{L}\p{No}]|[1-9]\/[1-9]|[1-9]-[1-9]/u.test(String(dose ?? ''));
+
 /** How much to take, and at which times of the day. */
 export function doseAndTimes(content: ItemContent | null | undefined, dosageUnitName = ''): string {
   if (!content) return '';
@@ -9,10 +13,10 @@ export function doseAndTimes(content: ItemContent | null | undefined, dosageUnit
     toNumber(content.dosage) > 0 && `ทานครั้งละ ${content.dosage} ${dosageUnitName}`,
     content.beforeMeals === true && 'ก่อนอาหาร',
     content.afterMeals === true ? 'หลังอาหาร' : content.immediatelyAfterMeals === true && 'หลังอาหารทันที',
-    toNumber(content.numBreakfast) > 0 && 'เช้า',
-    toNumber(content.numLunch) > 0 && 'กลางวัน',
-    toNumber(content.numDinner) > 0 && 'เย็น',
-    toNumber(content.numBeforeBed) > 0 && 'ก่อนนอน',
+    isDose(content.numBreakfast) && 'เช้า',
+    isDose(content.numLunch) && 'กลางวัน',
+    isDose(content.numDinner) && 'เย็น',
+    isDose(content.numBeforeBed) && 'ก่อนนอน',
     content.beforeBed === true && 'ก่อนนอน',
   ]);
 }
