@@ -21,7 +21,7 @@ it('lists categories in the shop’s order and counts their public products', as
   await categories.updateCategoriesOrderIndex([
     { _id: drugs!._id, orderIndex: 1 },
     { _id: 'categories:unknown', orderIndex: 2 },
-    { _id: food!._id, orderIndex: 0, code: 'F' },
+    { _id: food!._id, orderIndex: 0, name: 'An older name' },
   ]);
   expect([await names(''), await names('ยา'), await names('เลิก')]).toEqual([['อาหาร', 'ยา'], ['ยา'], []]);
 
@@ -29,7 +29,7 @@ it('lists categories in the shop’s order and counts their public products', as
   await shop.db.bulkDocs('items', [product, product, { ...product, status: 'private' }, { ...product, category: {} }]);
   expect(await categories.getNumProductsCategory()).toEqual([{ key: `item:public:${drugs!._id}`, value: 2 }]);
 
-  expect(await categories.deleteCategory(food!._id)).toMatchObject({ code: 'F' });
+  expect(await categories.deleteCategory(food!._id)).toMatchObject({ name: 'อาหาร' });
   await expect(categories.getCategory(food!._id)).rejects.toMatchObject({ status: 404 });
 });
 

@@ -16,6 +16,9 @@ type StoredCategory = Stored<CategoryData & { $deletedAt?: string | null }>;
 /** A category and its number of public products: `key` is "item:public:" followed by the category's id. */
 export type CategoryCount = Pick<Row, 'key'> & { value: number };
 
+/** A category that has not been put in order yet comes after the others. */
+const placeOf = ({ orderIndex }: Category) => orderIndex ?? Number.MAX_SAFE_INTEGER;
+
 /** The groups of products that the shop has made. */
 @Injectable({ providedIn: 'root' })
 export class CategoryServices {
@@ -28,7 +31,7 @@ export class CategoryServices {
     return stored
       .filter(({ $deletedAt }) => !$deletedAt)
       .map(record => fillModel(new Category(), record))
-      .sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0));
+      .sort((a, b) => placeOf(a) - placeOf(b));
   }
 
   getCategory(id: string): Promise<StoredCategory> {
@@ -50,13 +53,13 @@ export class CategoryServices {
     return record;
   }
 
-  /** One that was deleted meanwhile is left out. */
+  /** Writes the places alone: the list may be older than a name. One that was deleted meanwhile is left out. */
   async updateCategoriesOrderIndex(categories: readonly CategoryData[]): Promise<object> {
     await againOnConflict(async () => {
       const stored = new Map((await this.all()).map(category => [category._id, category]));
-      const changed = categories.flatMap(category => {
-        const before = stored.get(category._id ?? '');
-        return before ? { ...before, ...category, _id: before._id, _rev: before._rev } : [];
+      const changed = categories.flatMap(({ _id, orderIndex }) => {
+        const before = stored.get(_id ?? '');
+        return before && before.orderIndex !== orderIndex ? { ...before, orderIndex } : [];
       });
       await this.db.commit(changed);
     });
