@@ -4,7 +4,7 @@ import { PosItem } from '../../core/documents';
 import { fillModel } from '../../core/records';
 import type { ItemHistory, ItemRow } from '../../services/products';
 import { isLeakedPendingLot, type Lot, type StockAlertEntry } from '../../services/stock';
-import { appended, changed, lettersWith, markedDeleted, picked, sliceReducer, turned, without } from '../frame';
+import { appendedNew, changed, lettersWith, markedDeleted, picked, sliceReducer, turned, without } from '../frame';
 import type { ProductList } from '../items';
 import { InventoryActions } from './inventory-actions';
 
@@ -68,7 +68,7 @@ export const inventoryReducer = sliceReducer(
   on(A.requestedInventoryItems, (state, page) => ({
     ...state,
     ...turned(state, page),
-    items: appended(state.items, page.items, page.latestItem),
+    items: appendedNew(state.items, page.items),
     charIndexes: lettersWith(state.charIndexes, page.charIndex),
     methodType: page.methodType,
   })),
@@ -105,9 +105,11 @@ export const inventoryReducer = sliceReducer(
 
   on(A.requestedItem, (state, { item }) => ({ ...state, item })),
   on(A.createdItem, (state, { newItem }) => ({ ...state, newItem })),
-  on(A.updatedItem, (state, { item: { _id, slug, displayName, commonName, shortName, pictureURL } }) =>
-    remadeItem(state, _id, () => ({ slug, displayName, _name: displayName, commonName, shortName, pictureURL })),
-  ),
+  on(A.updatedItem, (state, { item }) => {
+    const { slug, displayName, commonName, shortName, pictureURL, status, itemType } = item;
+    const shown = { slug, displayName, _name: displayName, commonName, shortName, pictureURL, status, itemType };
+    return remadeItem(state, item._id, () => shown);
+  }),
   on(A.updatedUnitItem, (state, { item, unit, _deleted }) =>
     unit._id ? remadeItem(state, item._id, row => ({ units: unitsWith(row.units ?? [], unit, _deleted) })) : state,
   ),
