@@ -15,6 +15,7 @@ export class InventoryServices {
   readonly updateItem = this.records.updateItem.bind(this.records);
   readonly deleteItem = this.records.deleteItem.bind(this.records);
   readonly getItem = this.records.getItem.bind(this.records);
+  readonly findItemNamed = this.records.findItemNamed.bind(this.records);
   readonly countItems = this.records.countItems.bind(this.records);
   readonly loadProductPicture = this.records.loadProductPicture.bind(this.records);
   readonly loadProductPictures = this.records.loadProductPictures.bind(this.records);
@@ -33,6 +34,7 @@ export class InventoryServices {
   private readonly units = inject(ItemUnits);
   readonly addUnit = this.units.addUnit.bind(this.units);
   readonly updateUnit = this.units.updateUnit.bind(this.units);
+  readonly getUnitLots = this.units.getUnitLots.bind(this.units);
   readonly deleteUnit = this.units.deleteUnit.bind(this.units);
 
   private readonly prices = inject(ItemPrices);

@@ -1,7 +1,9 @@
 import { Injectable, inject } from '@angular/core';
 import type { BranchLink, PriceRecord, UnitRecord } from '../../../contracts/rules';
+import { ProductPriceCache } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
+import { TranslationTables, textOf } from '../../platform/texts';
 import {
   editRecord,
   failure,
@@ -60,12 +62,13 @@ export class ItemPrices {
       unit,
       branch,
       title: 'เพิ่มราคาขายใหม่',
-      remark: `ราคาขาย${data.customerTypeText ? ` ${data.customerTypeText}` : ''}${amountText(data, unit)}`,
+      remark: `ราคาขาย ${await priceInWords(data, unit)}`,
       historyType: 'price:create',
     });
     const context = { itemId: item._id, unitId: unit._id, branchId: branch._id };
     const written = this.db.commit(isSaved ? [price] : [], [historyWrite(history)]);
     await reported(isSaved ? '[111.009]' : '[111.008]', context, written);
+    ProductPriceCache.ClearProductPrices();
     return { history, price };
   }
 
@@ -97,6 +100,7 @@ export class ItemPrices {
       },
     );
     await reported('[111.010]', { itemId: item._id, priceId: data._id }, edit);
+    ProductPriceCache.ClearProductPrices();
     return true;
   }
 
@@ -106,19 +110,20 @@ export class ItemPrices {
     const edit = editRecord<PriceRecord>(
       this.db,
       () => requireRecord(this.db, price._id, notFound),
-      ({ _id, _rev, branch }) => {
+      async ({ _id, _rev, branch }) => {
         const history = unit && {
           item,
           unit,
           branch: { _id: branch?.branchId || '', branchName: branch?.branchName || '' },
           title: 'ลบราคาขาย',
-          remark: `${price.customerTypeText ?? ''}${amountText(price, unit)}`,
+          remark: await priceInWords(price, unit),
           historyType: 'price:delete',
         };
         return { record: { _id, _rev, _deleted: true }, cloud: history ? [this.histories.entry(history)] : [] };
       },
     );
     await reported('[111.007]', { priceId: price._id }, edit);
+    ProductPriceCache.ClearProductPrices();
     return true;
   }
 
@@ -148,4 +153,8 @@ function isSameClass(price: PriceRecord, data: PriceData, branch?: BranchLink | 
   return isOfThisBranch && price.customerType === data.customerType;
 }
 
-const amountText = ({ pricePerUnit }: PriceData, unit: UnitRecord) => ` ฿${pricePerUnit} ของหน่วยนับ ${unit.name}`;
+/** Histories are kept in Thai, whatever language the pages speak. */
+async function priceInWords({ customerTypeText: key, pricePerUnit }: PriceData, unit: UnitRecord): Promise<string> {
+  const customerType = key ? textOf(await TranslationTables.table('th-TH'), key) || key : '';
+  return `${customerType} ฿${pricePerUnit} ของหน่วยนับ ${unit.name}`.trim();
+}

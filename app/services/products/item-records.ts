@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { keyOf, type ItemRecord, type UnitRecord } from '../../../contracts/rules';
-import { AttachmentService, PictureCache, type PicturedRecord } from '../../core/attachments';
+import { AttachmentService, PictureCache, ProductPriceCache, type PicturedRecord } from '../../core/attachments';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { PosItem } from '../../core/documents';
@@ -52,6 +52,7 @@ export class ItemRecords {
       report('[112.010]', error, { itemId: _id });
       throw error;
     }
+    ProductPriceCache.ClearProductPrices();
     return Object.assign(fillModel(new PosItem(), record), { id: _id });
   }
 
@@ -88,6 +89,14 @@ export class ItemRecords {
     if (withPicture && stored._attachments?.[PICTURE]?.length)
       item.pictureURL = await this.loadProductPicture({ _id: itemId, docId, baseModelName: ITEMS, _rev: stored._rev });
     return item;
+  }
+
+  /** Another product that bears this name, whatever its letter case and the blanks around it. */
+  async findItemNamed(name: string, exceptId?: string): Promise<ItemRecord | undefined> {
+    const key = name.trim().toLowerCase();
+    if (!key) return undefined;
+    const { rows } = await this.db.query<ItemRecord>('item_name_index2', { keys: [`item:${key}`], include_docs: true });
+    return rows.find(({ doc }) => doc && doc._id !== exceptId)?.doc;
   }
 
   async countItems(): Promise<number> {

@@ -1,18 +1,31 @@
 import { Injectable, inject } from '@angular/core';
-import { amountOrNull, isOfUnit, type ItemRecord, type PriceRecord, type UnitRecord } from '../../../contracts/rules';
+import type { CloudWrite } from '../../../contracts/cloud';
+import {
+  amountOrNull,
+  isOfUnit,
+  type ItemRecord,
+  type PriceRecord,
+  type StockLot,
+  type UnitRecord,
+} from '../../../contracts/rules';
+import { ProductPriceCache } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
-import { editRecord, failure, reported, requireRecord, timeStamp, type Stored } from '../shared';
+import { editRecord, failure, recordsOfProducts, reported, requireRecord, timeStamp, type Stored } from '../shared';
 import { defaultPrice } from './default-price';
 import { ItemHistories } from './item-histories';
 import { ItemPrices } from './item-prices';
 import { barcodesOf, keywordsOf } from './item-texts';
 import type { UnitData } from './records';
+import { lotsOfUnit, renamedLot } from './unit-lots';
 
 type Product = { _id?: string };
 
+const LOTS = 'inventory_stocks:';
+const PENDING_LOTS = 'inventory_stocks:pending:';
+
 const COMPARED = ['barcode', 'contains', 'costPerUnit', 'min', 'name', 'sku', 'shelf', 'rows'];
 
-/** Units of measure, which live inside their product. Its prices follow them in the same write. */
+/** Units of measure, which live inside their product. Its prices and lots follow them in the same write. */
 @Injectable({ providedIn: 'root' })
 export class ItemUnits {
   private readonly db = inject(LocalDatabase);
@@ -48,6 +61,7 @@ export class ItemUnits {
       },
     );
     await reported('[111.005]', { itemId: item._id, unitName: data.name }, edit);
+    ProductPriceCache.ClearProductPrices();
     return unit;
   }
 
@@ -63,12 +77,19 @@ export class ItemUnits {
         if (!before) throw failure('not_found_unit', 'updateUnit', { findUnitIndex: -1, units });
         const name = data.name ?? before.name;
         const renamed = (await this.pricesOf(stored, before)).filter(({ unitName }) => unitName !== name);
+        const lots = [
+          ...(await this.lotsOf(stored, before, LOTS)),
+          ...(await this.lotsOf(stored, before, PENDING_LOTS)),
+        ];
         return {
           record: withUnits(
             stored,
             units.map(unit => (unit === before ? { ...unit, ...data } : unit)),
           ),
-          others: renamed.map(price => ({ ...price, unitName: name })),
+          others: [
+            ...renamed.map(price => ({ ...price, unitName: name })),
+            ...lots.filter(({ unitName }) => unitName !== name).map(lot => renamedLot(lot, name)),
+          ],
           cloud: [
             this.histories.entry({
               item,
@@ -85,10 +106,21 @@ export class ItemUnits {
       },
     );
     await reported('[111.004]', { itemId: item._id, unitId: data._id }, edit);
+    ProductPriceCache.ClearProductPrices();
     return data;
   }
 
-  async deleteUnit(item: Product, unit: UnitRecord): Promise<Stored<ItemRecord>> {
+  /** The lots that would go with the unit. What sales hold back is not among them: the server has yet to settle it. */
+  async getUnitLots(item: Product, unit: UnitRecord): Promise<Stored<StockLot>[]> {
+    return this.lotsOf(await this.readItem('getUnitLots', item, unit), unit, LOTS);
+  }
+
+  /** `traceLot` gives the history and the stock card's line of each lot that goes with the unit. */
+  async deleteUnit(
+    item: Product,
+    unit: UnitRecord,
+    traceLot: (lot: Stored<StockLot>) => CloudWrite[] = () => [],
+  ): Promise<Stored<ItemRecord>> {
     const edit = editRecord<ItemRecord>(
       this.db,
       () => this.readItem('deleteUnit', item, unit),
@@ -96,13 +128,15 @@ export class ItemUnits {
         const units = stored.units ?? [];
         if (!units.some(({ _id }) => _id === unit._id)) throw failure('not_found_unit', 'deleteUnit', { units, unit });
         const prices = (await this.pricesOf(stored, unit)).filter(({ branch }) => branch);
+        const lots = await this.lotsOf(stored, unit, LOTS);
         return {
           record: withUnits(
             stored,
             units.filter(({ _id }) => _id !== unit._id),
           ),
-          others: prices.map(({ _id, _rev }) => ({ _id, _rev, _deleted: true })),
+          others: [...prices, ...lots].map(({ _id, _rev }) => ({ _id, _rev, _deleted: true })),
           cloud: [
+            ...lots.flatMap(traceLot),
             this.histories.entry({
               item,
               unit,
@@ -114,11 +148,17 @@ export class ItemUnits {
         };
       },
     );
-    return (await reported('[111.006]', { itemId: item._id, unitId: unit._id }, edit)).record;
+    const { record } = await reported('[111.006]', { itemId: item._id, unitId: unit._id }, edit);
+    ProductPriceCache.ClearProductPrices();
+    return record;
   }
 
   private readItem(operation: string, item: Product, unit: UnitRecord): Promise<Stored<ItemRecord>> {
     return requireRecord(this.db, item._id, failure('not_found_item', operation, { item, unit }));
+  }
+
+  private async lotsOf(item: ItemRecord, unit: UnitRecord, prefix: string): Promise<Stored<StockLot>[]> {
+    return lotsOfUnit(await recordsOfProducts<StockLot>(this.db, prefix, item._id), unit, item.units ?? []);
   }
 
   /** In every branch; older prices know their unit by its name alone. */

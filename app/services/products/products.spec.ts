@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { Logger } from '../../core/logger';
 import { openTestShop, type TestShop } from '../../testing';
+import { StockInventoryServices, StockOperations } from '../stock';
 import { InventoryServices, PICTURE, type ItemData } from '.';
 
 let shop: TestShop;
@@ -106,6 +107,37 @@ it('lets prices, barcodes and words follow the units', async () => {
   expect(await historyTypes(_id)).toEqual(['item:create', 'unit:create', 'unit:update', 'unit:delete']);
 });
 
+it('renames a unit on its lots, and deletes it with them, in every branch', async () => {
+  const item = await create({ name: 'Loratadine' });
+  const strip = await items.addUnit(item, { name: 'แผง', contains: 10 });
+  const stock = shop.get(StockInventoryServices);
+  const receive = (unit: object, branchId: string, addedQuantity: number) =>
+    stock.addStock(item, unit, { _id: branchId }, { addedQuantity, date: '2026-06-01' });
+  await receive(item.units![0]!, MAIN_BRANCH, 7);
+  await receive(strip, MAIN_BRANCH, 5);
+  // An imported lot knows its unit by name alone.
+  await receive({ name: 'แผง' }, 'contacts:second', 3);
+  const lots = async () => (await stock.getItemStocks(item._id)).map(lot => `${lot.quantity} ${lot.unitName}`).sort();
+
+  const renamed = await items.updateUnit(item, { _id: strip._id, name: 'แผ่น' });
+  expect(await lots()).toEqual(['3 แผ่น', '5 แผ่น', '7 เม็ด']);
+  expect(await items.getUnitLots(item, renamed)).toHaveLength(2);
+
+  await shop.get(StockOperations).deleteUnit(item, renamed);
+  expect(await lots()).toEqual(['7 เม็ด']);
+  expect((await historyTypes(item._id)).slice(-2)).toEqual(['stock:delete', 'unit:delete']);
+  expect(await items.getItemHistoriesByOnline(item._id, 'contacts:second', lately())).toMatchObject([
+    { historyType: 'stock:delete', quantity: 3 },
+  ]);
+});
+
+it('knows a name that another product bears', async () => {
+  const { _id } = await create({ name: 'Cetirizine 10' });
+  expect(await items.findItemNamed(' CETIRIZINE 10 ')).toMatchObject({ _id });
+  expect(await items.findItemNamed('Cetirizine 10', _id)).toBeUndefined();
+  expect(await items.findItemNamed('Cetirizine')).toBeUndefined();
+});
+
 it('has one price for each unit, branch and customer type', async () => {
   const item = await create({ name: 'Zinc', defaultPrice: 3 });
   const [unit] = item.units!;
@@ -125,8 +157,8 @@ it('has one price for each unit, branch and customer type', async () => {
   await expect(items.deletePrice(item, price)).rejects.toMatchObject({ code: 'not_found_price' });
   const [, created, updated, deleted] = await items.getItemHistoriesByOnline(item._id, MAIN_BRANCH, lately());
   expect([created, updated, deleted]).toMatchObject([
-    { remark: 'ราคาขาย customer.type.regular_customer ฿2.5 ของหน่วยนับ เม็ด' },
+    { remark: 'ราคาขาย ลูกค้าประจำ ฿2.5 ของหน่วยนับ เม็ด' },
     { fields: { pricePerUnit: [2.5, 2] } },
-    { historyType: 'price:delete' },
+    { historyType: 'price:delete', remark: expect.stringMatching(/^ลูกค้าประจำ ฿/) },
   ]);
 });

@@ -187,6 +187,20 @@ export class StockOperations {
     return answer.data as Lot[];
   }
 
+  /** A unit goes with its lots in every branch; each is written off as if it had been deleted or cleared by hand. */
+  async deleteUnit(item: Product, unit: UnitRecord): Promise<void> {
+    await this.items.deleteUnit(item, unit, lot => {
+      const quantity = toNumber(lot.quantity);
+      return this.entries(quantity > 0 ? 'delete' : 'clear', item, unit, {
+        branch: branchOf(lot),
+        remark: `ลบสต๊อก ${unit.name} เป็นจำนวน ${quantity} ${unit.name}`,
+        sumInStock: 0,
+        props: { quantity },
+        moved: { quantity: 0 - quantity, lot },
+      });
+    });
+  }
+
   /** The stock card's lines of an import's opening lots. */
   async imported(lots: readonly ImportedLot[]): Promise<void> {
     const movements = lots.map(lot =>
