@@ -210,6 +210,8 @@ export class PosItem extends recordModel<Omit<ItemRecord, 'name' | 'type'>>() {
   setContent(): void {
     this.content = {
       ...this.content,
+      // A sale line keeps no more of the product than this: without it every product would print a label.
+      ...(this.isPrintLabelAfterPaid === false && { isPrintLabelAfterPaid: false }),
       suggestion: this.remarks?.customer || '',
       medicineDescription: this.remarks?.remark || '',
       unit: this.dosageUnitName || '',
