@@ -8,7 +8,7 @@ const notBuilt = () => import('./not-built/not-built-module').then(module => mod
 const data = { preload: true };
 
 export const routes: Routes = [
-  { path: 'pos', loadChildren: notBuilt, data },
+  { path: 'pos', loadChildren: () => import('../pos').then(area => area.POSPageModule), data },
   { path: 'inventory', loadChildren: notBuilt, data },
   { path: 'promotion', loadChildren: notBuilt, data },
   { path: 'category', loadChildren: notBuilt, data },

@@ -1,0 +1,46 @@
+import { toNumber, type PriceRecord, type StockLot, type UnitRecord } from '../../../contracts/rules';
+import type { DocumentLine } from '../../core/documents';
+
+export interface LineDetails {
+  unit?: UnitRecord | null;
+  stock?: StockLot | null;
+  price?: PriceRecord | null;
+  quantity?: number | null;
+  discountPercent?: number | null;
+  discountPrice?: number | null;
+}
+
+/** The next place of a cursor in a ring of rows. Without a cursor it starts from the first. */
+export const steppedCursor = (cursor: number, step: 1 | -1, rows: number): number =>
+  rows ? (Math.min(Math.max(cursor, 0), rows) + step + rows) % rows : 0;
+
+/** One product and unit stands on one line only. */
+export const hasUnitTwice = (lines: readonly DocumentLine[], line: DocumentLine, unit?: UnitRecord | null): boolean =>
+  lines.some(
+    other =>
+      other !== line &&
+      other._id === line._id &&
+      other.unit?.name === unit?.name &&
+      toNumber(other.unit?.contains) === toNumber(unit?.contains),
+  );
+
+/** Puts what the cashier has set in the details onto the line. */
+export function applyDetails(line: DocumentLine, details: LineDetails): void {
+  const { unit, stock, price, quantity, discountPercent, discountPrice } = details;
+  Object.assign(line, { quantity: toNumber(quantity), discountPercent, discountPrice });
+  if (!unit) return;
+  const isOtherUnit = unit.name !== line.unit?.name;
+  Object.assign(line, { unit: { ...unit }, unitName: unit.name, stock: stock ? { ...stock } : null });
+  // The stored receipt names the goods by this barcode, and a promotion is for one unit: a box's price is no strip's.
+  if (isOtherUnit) Object.assign(line, { barcode: unit.barcode || unit.barcodes?.[0] || null, promotion: null });
+  if (!price && !isOtherUnit) return;
+  line.price = price ? { ...price } : null;
+  line.pricePerUnit = toNumber(price?.pricePerUnit);
+  line.pos = {
+    name: price?.customerTypeText || price?.name || '',
+    customerType: price?.customerType || '',
+    pricePerUnit: line.pricePerUnit,
+    isNotDefault: !price?.isDefault,
+  };
+  line.defaultPOS = { ...line.pos };
+}

@@ -1,0 +1,1 @@
+export { POSPageModule } from './pos-page-module';
