@@ -111,9 +111,7 @@ export class PromotionServices {
     const promotions = (await this.records(find))
       .filter(record => !record.$deletedAt && (find || (isIn(record, window) && record._id >= (startkey ?? ''))))
       .map(promotionModel);
-    return promotions
-      .filter(promotion => !status || promotion.status === status)
-      .sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0));
+    return promotions.filter(promotion => !status || promotion.status === status).sort(byShopOrder);
   }
 
   /** False when the promotion can't be read. */
@@ -169,6 +167,12 @@ export class PromotionServices {
   private read(id: string | undefined): Promise<Stored<PromotionRecord> | undefined> {
     return readRecord<PromotionRecord>(this.db, id);
   }
+}
+
+/** One that was never given a place comes last, the older before the newer. */
+function byShopOrder(a: Promotion, b: Promotion): number {
+  const place = ({ orderIndex }: Promotion) => orderIndex ?? Number.MAX_SAFE_INTEGER;
+  return place(a) - place(b) || (a.date ?? '').localeCompare(b.date ?? '');
 }
 
 /** The status is that of today, whatever word was stored when a list was last opened. */

@@ -51,6 +51,8 @@ it('writes a new order and statuses, and nothing that is right already', async (
     await promotions.createPromotion(form('b', day(1), day(20))),
   ];
   if (!a || !b) throw new Error('not created');
+  await promotions.updatePromotionsOrderIndex([{ ...b, orderIndex: 5 }]);
+  expect(names(await promotions.getPromotions())).toBe('b a');
   await promotions.updatePromotionsOrderIndex([
     { ...a, name: 'old name', orderIndex: 2 },
     { ...b, orderIndex: 1 },
