@@ -99,7 +99,7 @@ export class ItemLists {
     return page;
   }
 
-  /** The products that bear exactly this barcode. */
+  /** The products that bear exactly this barcode. Rejects when they can't be read: that is not "none". */
   async getItemsByBarcode(barcode: string, isRaw: true): Promise<ItemRecord[]>;
   async getItemsByBarcode(barcode: string, isRaw?: false): Promise<PosItem[]>;
   async getItemsByBarcode(barcode: string, isRaw?: boolean): Promise<ItemRecord[] | PosItem[]> {
@@ -107,7 +107,7 @@ export class ItemLists {
       .query<ItemRecord>('item_barcodes', { keys: [`item:${barcode.trim()}`], include_docs: true })
       .catch((error: unknown) => {
         report('[113.017]', error);
-        return { rows: [] };
+        throw error;
       });
     const records = rows.flatMap(({ doc }) => (doc ? prepareItemDoc(doc) : []));
     return isRaw ? records : records.map(record => fillModel(new PosItem(), record));
