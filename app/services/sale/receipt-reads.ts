@@ -1,5 +1,18 @@
 import { Injectable, inject } from '@angular/core';
-import { Observable, debounceTime, defer, finalize, of, Subject, takeUntil } from 'rxjs';
+import {
+  Observable,
+  debounceTime,
+  defer,
+  distinctUntilChanged,
+  finalize,
+  interval,
+  map,
+  of,
+  startWith,
+  Subject,
+  switchMap,
+  takeUntil,
+} from 'rxjs';
 import type { Condition } from '../../../contracts/cloud';
 import { keyOf, MAIN_BRANCH, type StoredReceipt } from '../../../contracts/rules';
 import { CloudDatabase, type CloudSelection, type CloudSnapshot } from '../../core/cloud';
@@ -32,6 +45,8 @@ export interface PageOptions {
 const PAGE = 16;
 /** Receipts looked through at a time for a part of a number. */
 const SEARCH_PAGE = 200;
+/** How soon after midnight the new day is noticed. */
+const CLOCK_INTERVAL = 30_000;
 const QUIET = 500;
 const CUSTOMER = 'customers:';
 /** Values that one "in" condition may hold. */
@@ -117,17 +132,23 @@ export class ReceiptReads {
     return !branchId || (branch?._id || MAIN_BRANCH) === branchId;
   }
 
-  /** The branch's counter of today, as it changes; nothing while it is followed already. */
+  /** The branch's counter of today, as it and the day change; nothing while it is followed already. */
   watchTodayReceipts(_account: string, branchId: string): Observable<{ size?: number }> | undefined {
     if (this.ended) return undefined;
     const ended = (this.ended = new Subject<void>());
-    const counter = this.dbCloud.getDocRef(WATCH_LIST, counterKeyOf(branchId, new Date()));
-    return new Observable<{ size?: number }>(observer =>
-      counter.watch<{ size?: number }>(
-        snapshot => observer.next(snapshot.data() ?? {}),
-        error => observer.error(error),
-      ),
-    ).pipe(
+    const counter = (key: string) =>
+      new Observable<{ size?: number }>(observer =>
+        this.dbCloud.getDocRef(WATCH_LIST, key).watch<{ size?: number }>(
+          snapshot => observer.next(snapshot.data() ?? {}),
+          error => observer.error(error),
+        ),
+      );
+    return interval(CLOCK_INTERVAL).pipe(
+      startWith(0),
+      map(() => counterKeyOf(branchId, new Date())),
+      distinctUntilChanged(),
+      // A new day begins at nothing, also while the server can't be asked.
+      switchMap((key, day) => (day ? counter(key).pipe(startWith({})) : counter(key))),
       debounceTime(QUIET),
       takeUntil(ended),
       finalize(() => {
