@@ -12,6 +12,8 @@ export interface PageToHost {
   'main-close': undefined;
   'main-close-sub-windows': { name: string };
   'main-close-all-sub-windows': Record<string, never>;
+  /** Somebody has taken over the counter: what was closed for the choice of staff may open again. */
+  'main-hand-over': undefined;
   'main-backup': undefined;
   'main-download-backup': undefined;
   'main-ready-to-backup-extract': undefined;

@@ -131,6 +131,10 @@ export class MainApp {
 
     'main-close-sub-windows': ({ name }) => this.subWindows.close(name),
     'main-close-all-sub-windows': () => this.subWindows.closeAllSubWindows(),
+    'main-hand-over': () => {
+      if (this.sharedWindowObject.userUID && this.customerDisplay.opensOnStartup)
+        void this.customerDisplay.openCustomerDisplay(false);
+    },
     'finished-splash-screen': () => {
       clearTimeout(this.timeoutSplashScreen);
       if (this.shutdown.hasBegun) return;

@@ -28,6 +28,7 @@ export const readers = {
   'main-close': nothing,
   'main-close-sub-windows': data => named(fields(data)['name'], name => ({ name })),
   'main-close-all-sub-windows': () => ({}),
+  'main-hand-over': nothing,
   'main-backup': nothing,
   'main-download-backup': nothing,
   'main-ready-to-backup-extract': nothing,

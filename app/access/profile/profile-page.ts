@@ -134,6 +134,7 @@ export class ProfilePage implements AfterViewInit {
       this.store.dispatch(ShopActions.setCurrentUserAndBranch({ user: user ?? null, branch: place }));
       await withinTime('choice of staff', STORE_LIMIT, stored).catch((error: unknown) => Logger.warn(error));
       await this.open('/pos');
+      this.bridge.hostChannel?.send('main-hand-over');
       this.isLoading.set(false);
       await new Promise(done => setTimeout(done, 500));
     } finally {
