@@ -1,10 +1,13 @@
 import { toNumber, type PriceRecord, type StockLot, type UnitRecord } from '../../../contracts/rules';
 import type { DocumentLine } from '../../core/documents';
+import { dateInWords } from '../../core/utils';
 
 export interface LineDetails {
   unit?: UnitRecord | null;
   stock?: StockLot | null;
   price?: PriceRecord | null;
+  /** The unit's price list, for a buyer who is chosen later. */
+  prices?: readonly PriceRecord[];
   quantity?: number | null;
   discountPercent?: number | null;
   discountPrice?: number | null;
@@ -26,14 +29,25 @@ export const hasUnitTwice = (lines: readonly DocumentLine[], line: DocumentLine,
 
 /** Puts what the cashier has set in the details onto the line. */
 export function applyDetails(line: DocumentLine, details: LineDetails): void {
-  const { unit, stock, price, quantity, discountPercent, discountPrice } = details;
+  const { unit, stock, price, prices, quantity, discountPercent, discountPrice } = details;
   Object.assign(line, { quantity: toNumber(quantity), discountPercent, discountPrice });
   if (!unit) return;
   const isOtherUnit = unit.name !== line.unit?.name;
+  // The label tells the expiry of the goods that are handed over.
+  if (isOtherUnit || (stock && stock._id !== line.stock?._id))
+    line.content = { ...line.content, exp: dateInWords(stock?.expiredDate, 'dd/MM/yyyy', '') };
   Object.assign(line, { unit: { ...unit }, unitName: unit.name, stock: stock ? { ...stock } : null });
-  // The stored receipt names the goods by this barcode, and a promotion is for one unit: a box's price is no strip's.
-  if (isOtherUnit) Object.assign(line, { barcode: unit.barcode || unit.barcodes?.[0] || null, promotion: null });
-  if (!price && !isOtherUnit) return;
+  if (price || isOtherUnit) charge(line, price);
+  if (!isOtherUnit) return;
+
+  line.barcode = unit.barcode || unit.barcodes?.[0] || null;
+  line.prices = prices?.map(entry => ({ ...entry }));
+  line.isPriceLower = toNumber(line.pricePerUnit) <= toNumber(unit.costPerUnit);
+  // A promotion is for one unit: the price of a box is not that of a strip.
+  if (line.promotion) Object.assign(line, { promotion: null, discountPercent: 0, discountPrice: 0 });
+}
+
+function charge(line: DocumentLine, price: PriceRecord | null | undefined): void {
   line.price = price ? { ...price } : null;
   line.pricePerUnit = toNumber(price?.pricePerUnit);
   line.pos = {
