@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, type OnDestroy, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  type OnDestroy,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { Actions, ofType } from '@ngrx/effects';
@@ -69,7 +79,11 @@ const ITEM_CHANGES = [
   templateUrl: './pos.html',
   styleUrl: './pos.css',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  host: { '[attr.aria-busy]': '!ready()', '(window:pagehide)': 'open.flush()', '(window:blur)': 'displayCost.set(false)' },
+  host: {
+    '[attr.aria-busy]': '!ready()',
+    '(window:pagehide)': 'open.flush()',
+    '(window:blur)': 'displayCost.set(false)',
+  },
 })
 export class Pos implements OnDestroy {
   protected readonly open = inject(OpenReceipts);
@@ -133,7 +147,7 @@ export class Pos implements OnDestroy {
     const entered = this.enter(visit);
     // A scan that is quicker than the page waits for it.
     const scans = this.scanner.start(BuildSettings.reactToPaste);
-    visit.add(scans.subscribe(scan => void entered.then(isReady => isReady && this.onScan(scan))));
+    visit.add(scans.subscribe(scan => void entered.then(isReady => (isReady ? this.onScan(scan) : undefined))));
   }
 
   ionViewWillLeave(): void {
@@ -201,7 +215,10 @@ export class Pos implements OnDestroy {
     this.focusItemList();
     void this.stockWatch.watchItemStocks(branch._id);
     const lines = this.open.receipts().flatMap(({ items }) => items);
-    void this.shelf().grid().loadItemPictures(lines).then(() => this.open.redraw());
+    void this.shelf()
+      .grid()
+      .loadItemPictures(lines)
+      .then(() => this.open.redraw());
     if (!branch.name && this.auth.user && !this.auth.user.isAnonymous) this.askForBranchName();
     else if (localStorage.getItem('show_tooltip') !== null) this.openKeyHelp();
     return true;

@@ -55,6 +55,7 @@ export class Till extends Person {
     await (options.server ?? till).register(...OWNER);
     await till.signIn(...OWNER);
     await till.beginAsOwner(OWNER_PIN);
+    if (!options.server) await till.closeKeyHelp();
     return till.atSaleScreen();
   }
 
@@ -152,6 +153,13 @@ export class Till extends Person {
     await this.press(branch);
   }
 
+  /** It greets a shop that has just registered. */
+  async closeKeyHelp(): Promise<void> {
+    await this.page.waitForSelector('sv-pos-tooltip-modal', { visible: true });
+    await this.key('Escape');
+    await this.page.waitForSelector('ion-modal', { hidden: true });
+  }
+
   /** The busy sign is gone and the window takes clicks again. */
   async isFree(): Promise<void> {
     const isFree = () =>
@@ -162,6 +170,7 @@ export class Till extends Person {
   private async atSaleScreen(): Promise<Till> {
     await this.reaches('/pos');
     await this.isFree();
+    await this.waitFor(() => this.page.$('sv-pos[aria-busy=false]'), 'the sale screen to be ready');
     return this;
   }
 }

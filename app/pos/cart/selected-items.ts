@@ -12,7 +12,14 @@ import {
   signal,
 } from '@angular/core';
 import { addIcons } from 'ionicons';
-import { arrowDown, informationCircle, informationCircleOutline, medkitOutline, pricetag, warning } from 'ionicons/icons';
+import {
+  arrowDown,
+  informationCircle,
+  informationCircleOutline,
+  medkitOutline,
+  pricetag,
+  warning,
+} from 'ionicons/icons';
 import { toNumber, withoutNoise, type ItemPromotion } from '../../../contracts/rules';
 import { PictureCache } from '../../core/attachments';
 import type { DocumentLine, Receipt } from '../../core/documents';

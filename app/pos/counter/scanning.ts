@@ -87,7 +87,8 @@ export class Scanning {
   private announce({ name = '', quantity, unit }: DocumentLine): void {
     void this.toast.success(this.i18n.text('pos.toast.scanned', { name }), false, false, false, SCANNED_TOAST_TIME);
     this.play('scanner_success1');
-    if (this.settings.sound.scannerSound) this.voice.play(`${name.split(' ')[0]} ${quantity} ${unit?.name?.trim() ?? ''}`);
+    if (this.settings.sound.scannerSound)
+      this.voice.play(`${name.split(' ')[0]} ${quantity} ${unit?.name?.trim() ?? ''}`);
   }
 
   private async alertNotFoundItem(barcode: string): Promise<void> {

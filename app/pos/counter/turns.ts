@@ -26,11 +26,11 @@ export class Turns {
   }
 
   async allTaken(): Promise<void> {
-    for (let seen; seen !== this.last; ) await (seen = this.last);
+    for (let seen; seen !== this.last;) await (seen = this.last);
   }
 
   /** Only one alert can be open: a question that must be asked waits for the one before it. */
   async noAlertOpen(): Promise<void> {
-    for (let alert; (alert = await this.alerts.getTop()); ) await alert.onDidDismiss();
+    for (let alert; (alert = await this.alerts.getTop());) await alert.onDidDismiss();
   }
 }

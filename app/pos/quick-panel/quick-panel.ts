@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, effect, inject, input, output, signal, untracked } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Actions, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
@@ -76,7 +86,11 @@ export class QuickPanel {
   private readonly countItemInCategories = signal(new Map<unknown, number>());
 
   protected readonly items = computed(() =>
-    this.categories().map(({ _id, name }) => ({ _id, name, count: this.countItemInCategories().get(`item:public:${_id}`) })),
+    this.categories().map(({ _id, name }) => ({
+      _id,
+      name,
+      count: this.countItemInCategories().get(`item:public:${_id}`),
+    })),
   );
 
   constructor() {
