@@ -25,6 +25,7 @@ import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { ShopActions, type StaffOrBranch } from '../../store';
+import { ContactSelector } from '../../widgets/contact-selector';
 import { Preloader } from '../preloader';
 import { Sidebar } from '../sidebar';
 import { AuthUIService } from '../sign-in';
@@ -54,6 +55,7 @@ const EVERYTHING: Required<SubWindowOptions> = { database: true, auth: true, sta
     IonApp,
     Sidebar,
     IonRouterOutlet,
+    ContactSelector,
     IonContent,
     IonIcon,
     IonButton,
