@@ -13,6 +13,14 @@ export class ActionSheetService {
     await sheet.present();
   }
 
+  /** The `data` of the pressed button, once the sheet has gone and holds the focus no longer. */
+  async ask<Answer>(options: ActionSheetOptions): Promise<Answer | undefined> {
+    const sheet = await this.sheets.create(this.translateHeaderAndButtonText(options));
+    const closed = sheet.onDidDismiss<Answer>();
+    await sheet.present();
+    return (await closed).data;
+  }
+
   translateHeaderAndButtonText(options: ActionSheetOptions): ActionSheetOptions {
     const say = (text: string | undefined) => text && this.i18n.word('action_sheet', text);
     return {

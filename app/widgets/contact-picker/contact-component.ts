@@ -169,15 +169,13 @@ export class ContactComponent implements OnDestroy {
     return (await openPartyDialog(this.modals, component, name, { customer, ...inputs })).submit === true;
   }
 
-  private selectContactsOrCustomers(): Promise<PartyCollection | false> {
-    return new Promise(answer => {
-      const buttons = [
-        { text: 'เลือกจากข้อมูลผู้ติดต่อ', handler: () => answer('contacts') },
-        { text: 'เลือกจากข้อมูลลูกค้า', handler: () => answer('customers') },
-        { text: 'ปิด', role: 'cancel', handler: () => answer(false) },
-      ];
-      void this.sheets.present({ header: 'เลือกประเภทผู้รับ', buttons });
-    });
+  private async selectContactsOrCustomers(): Promise<PartyCollection | false> {
+    const buttons = [
+      { text: 'เลือกจากข้อมูลผู้ติดต่อ', data: 'contacts' },
+      { text: 'เลือกจากข้อมูลลูกค้า', data: 'customers' },
+      { text: 'ปิด', role: 'cancel' },
+    ];
+    return (await this.sheets.ask<PartyCollection>({ header: 'เลือกประเภทผู้รับ', buttons })) ?? false;
   }
 
   /** The menu lists what is here at once; whoever comes from the cloud joins the list later. */

@@ -1,10 +1,10 @@
-import { Directive, inject, signal } from '@angular/core';
+import { Directive, type OnDestroy, inject, signal } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { checkmark } from 'ionicons/icons';
 import type { IdentifyingField } from '../../../contracts/rules';
 import { Logger } from '../../core/logger';
 import type { Contact } from '../../core/records';
-import { ToastService } from '../../platform/alerts';
+import { type ShownToast, ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
 import type { Duplicate } from '../../services/people';
 import { PartyAvatars, dialogCloser } from '../party-parts';
@@ -22,7 +22,7 @@ export interface CreateTexts {
 
 /** Adds somebody without leaving the sale or document: one save at a time, and the dialog closes once it is stored. */
 @Directive()
-export abstract class CreateDialog<Values extends Entry> {
+export abstract class CreateDialog<Values extends Entry> implements OnDestroy {
   protected readonly isLoading = signal(false);
   protected abstract readonly kind: 'contact' | 'customer';
   protected abstract readonly texts: CreateTexts;
@@ -30,11 +30,16 @@ export abstract class CreateDialog<Values extends Entry> {
   private readonly i18n = inject(I18nService);
   private readonly toast = inject(ToastService);
   private readonly close = dialogCloser();
+  private complaint: Promise<ShownToast | undefined> | undefined;
 
   /** Nothing when the form is not valid. */
   protected abstract entered(): Values | undefined;
   protected abstract findDuplicate(): Promise<Duplicate | false>;
   protected abstract save(values: Values): Promise<Contact | null>;
+
+  ngOnDestroy(): void {
+    this.withdrawComplaint();
+  }
 
   async submit(): Promise<void> {
     if (this.isLoading()) return;
@@ -62,6 +67,12 @@ export abstract class CreateDialog<Values extends Entry> {
 
   private complain(name: string, values?: Record<string, unknown>): void {
     this.isLoading.set(false);
-    void this.toast.danger(this.i18n.text(`${this.texts.group}.${name}`, values));
+    this.withdrawComplaint();
+    this.complaint = this.toast.danger(this.i18n.text(`${this.texts.group}.${name}`, values));
+  }
+
+  /** "Already exists" must not stand over a record that has been stored since. */
+  private withdrawComplaint(): void {
+    void this.complaint?.then(shown => shown && this.toast.dismiss(shown.toastId));
   }
 }

@@ -2,7 +2,7 @@ import { Directive, ElementRef, afterNextRender, inject, input, output } from '@
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormGroup } from '@angular/forms';
 import { focusFirst } from '../../platform/keyboard';
-import { type TextControl, showFaults, trimmed } from '../text-fields';
+import { type TextControl, focusFault, showFaults, trimmed } from '../text-fields';
 import { DOCUMENT_FIELDS, GENERAL_FIELDS } from './party-fields';
 
 /** What the contact form and the customer form have in common. Neither saves: the page around it asks and does. */
@@ -34,8 +34,7 @@ export abstract class PartyForm<Name extends string> {
   /** True when a field breaks its rules; the messages then show, and the first such field has the keyboard. */
   invalid(): boolean {
     if (!showFaults(this.group)) return false;
-    const faulty = this.host.querySelector(':is(input, textarea, sv-product-selector).ng-invalid');
-    (faulty?.querySelector('input') ?? (faulty as HTMLElement | null))?.focus();
+    focusFault(this.host);
     return true;
   }
 

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, type OnInit, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, type OnInit, inject, input } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -8,7 +8,7 @@ import type { Party } from '../../../contracts/rules';
 import { ToastService } from '../../platform/alerts';
 import type { DialogResult, ModalService } from '../../platform/dialogs';
 import { DialogFrame, dialogCloser, openPartyDialog } from '../party-parts';
-import { type FieldRules, TextField, showFaults, textControls, trimmed } from '../text-fields';
+import { type FieldRules, TextField, focusFault, showFaults, textControls, trimmed } from '../text-fields';
 
 addIcons({ checkmark });
 
@@ -66,6 +66,7 @@ export class ReceiptRemarkModal implements OnInit {
   protected readonly receiptFields = ['refNo', 'refNo2', 'documentRemark', 'remark'] as const;
   protected readonly form = new FormGroup(textControls(FIELDS));
   protected readonly close = dialogCloser<ReceiptRemarks | { action: typeof RESYNC }>();
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly toast = inject(ToastService);
 
   ngOnInit(): void {
@@ -76,7 +77,9 @@ export class ReceiptRemarkModal implements OnInit {
   }
 
   invalid(): boolean {
-    return showFaults(this.form);
+    if (!showFaults(this.form)) return false;
+    focusFault(this.element);
+    return true;
   }
 
   submit(): void {

@@ -55,6 +55,13 @@ export function showFaults(form: FormGroup): boolean {
   return true;
 }
 
+/** Puts the cursor into the first field that breaks its rules, which may lie out of sight. */
+export function focusFault(within: HTMLElement): void {
+  const field = within.querySelector<HTMLElement>(':is(input, textarea).ng-invalid, .sv-field > .ng-invalid > input');
+  field?.focus({ preventScroll: true });
+  field?.scrollIntoView({ block: 'center' });
+}
+
 export function trimmed<Name extends string>(values: Record<Name, string | null | undefined>): Record<Name, string> {
   const entries = Object.entries<string | null | undefined>(values).map(([name, text]) => [name, text?.trim() ?? '']);
   return Object.fromEntries(entries) as Record<Name, string>;
