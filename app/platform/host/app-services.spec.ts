@@ -61,6 +61,17 @@ it('starts a device from the settings of the shop, and then keeps its own', asyn
   expect(await test.db.one('app_config:contacts:profile:paper')).toMatchObject({ width: 80 });
 });
 
+it.each(['app_config::language', 'app_config:till-1::language'])('keeps the language when %s fails', async failing => {
+  await services.updateConfig('language', '', { app: 'th-TH' });
+  const add = test.db.add.bind(test.db);
+  vi.spyOn(test.db, 'add').mockImplementation((collection, doc) =>
+    doc._id === failing ? Promise.reject(new Error('disk full')) : add(collection, doc),
+  );
+  await expect(services.updateConfig('language', '', { app: 'en-US' })).rejects.toThrow();
+  expect(localStorage.getItem('app_config_language')).toBe('th-TH');
+  expect(await services.getConfig('language', '')).toMatchObject({ app: 'th-TH' });
+});
+
 describe('questions to the host', () => {
   const print = (name: string) =>
     services.print(name, 'receipts', 'html', name, 'landscape', { width: 80, height: -1 });

@@ -102,19 +102,16 @@ export class AppServices {
     return shared;
   }
 
+  /** Rejects unless this device will read the new values. */
   async updateConfig(key: string, owner: string | null | undefined, value: Settings): Promise<Settings> {
     const ownerId = owner ?? MAIN_BRANCH;
-    if (key === 'language') localStorage.setItem('app_config_language', String(value['app'] ?? 'th-TH'));
     const id = shopCopy(ownerId, key);
     const stored = await this.read(id);
     const merged = { ...body(stored), ...value };
-    try {
-      await this.write(id, stored, merged);
-    } catch (error) {
-      Logger.error('The shop settings could not be saved', id, error);
-      return merged;
-    }
-    await this.updateDeviceConfig(key, ownerId, value);
+    await this.write(id, stored, merged);
+    if (!(await this.updateDeviceConfig(key, ownerId, value))) throw new Error('The device settings were not saved.');
+    // The next start formats numbers and dates by it before any database is open.
+    if (key === 'language') localStorage.setItem('app_config_language', String(value['app'] ?? 'th-TH'));
     return merged;
   }
 
