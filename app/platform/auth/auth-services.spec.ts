@@ -94,8 +94,11 @@ it('keeps the shop’s profile with its picture', async () => {
 
   await auth.updateProfile({ name: 'ร้านยา', avatar: 'blob:http://savanto.localhost/1' });
   expect(await shown()).toBe('one');
-  await auth.updateProfile({ taxId: '1' }, false);
+  expect(await auth.getProfile()).toMatchObject({ avatar: '' });
+  await auth.updateProfile({ name: 'ร้านยาใหม่', taxId: '1' }, false);
   expect(await shown()).toBe('one');
+  await vi.waitFor(() => expect(auth.user!.displayName).toBe('ร้านยาใหม่'), 5_000);
+  expect(auth.user!.photoURL).toBe('/files/contacts/profile/avatar.jpg');
   const saved = await auth.updateProfile({ name: 'ร้านยา', avatar: '' });
   expect(saved).toMatchObject({ _id: 'contacts:profile', taxId: '1' });
   expect(await shown()).toBe('');

@@ -197,7 +197,8 @@ export class AuthServices {
       _id: PROFILE_ID,
       type: 'contact',
       slug: profileSlug(data.name ?? String(stored?.['name'] ?? ''), new Date()),
-      avatar: avatar ?? '',
+      // The picture is the attachment. The address that a page shows it under means nothing anywhere else.
+      avatar: '',
     };
     if (step === 'replace' && avatar) record._attachments = { [PROFILE_PICTURE]: pictureFile(avatar) };
     if (step === 'remove') delete record._attachments;
@@ -215,9 +216,10 @@ export class AuthServices {
         .then(photoURL => this.publicProfiles.next({ displayName, photoURL }))
         .catch((error: unknown) => report('[116.008]', error));
     });
-    if (!record.avatar) this.publicProfiles.next({ displayName, photoURL: '' });
+    if (step !== 'replace')
+      this.publicProfiles.next({ displayName, photoURL: record._attachments ? (this.user?.photoURL ?? '') : '' });
     if (written.ok && this.profile) Object.assign(this.profile, record, { _rev: written.rev });
-    return { ...record, _rev: written.rev };
+    return { ...record, _rev: written.rev, avatar: avatar ?? '' };
   }
 
   /** Resolves {} when signed out, false when the local database failed to close. */

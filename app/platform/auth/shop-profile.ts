@@ -13,7 +13,7 @@ export type PictureStep = 'keep' | 'replace' | 'remove';
 
 export function pictureStep(stored: StoredDocument | undefined, avatar: ProfileChanges['avatar']): PictureStep {
   // The form still shows the stored picture.
-  if (stored && typeof avatar === 'string' && avatar.includes('blob:')) return 'keep';
+  if (typeof avatar === 'string' && avatar.startsWith('blob:')) return 'keep';
   if (avatar) return 'replace';
   return stored?._attachments ? 'remove' : 'keep';
 }
