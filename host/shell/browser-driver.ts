@@ -164,6 +164,8 @@ export class BrowserDriver {
       '--disable-renderer-backgrounding',
       '--disable-features=Translate,MediaRouter,OptimizationHints',
       '--autoplay-policy=no-user-gesture-required',
+      // Linux has no voices without it. The speech server, if there is one, starts only when a page asks for them.
+      '--enable-speech-dispatcher',
     ];
     const running = new BrowserProcess({ program, profile, args, cookie: { url: `http://${PAGE_HOST}/`, ...pass } });
     running.started.then(

@@ -1,2 +1,3 @@
 export * from './sound-service';
 export * from './voice-service';
+export * from './voices';

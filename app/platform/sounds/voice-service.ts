@@ -1,13 +1,9 @@
-import { Injectable, inject } from '@angular/core';
+import { Injectable, inject, signal } from '@angular/core';
 import { Subject, debounceTime } from 'rxjs';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { AppServices } from '../host';
-
-export interface SystemVoice {
-  name: string;
-  lang: string;
-}
+import { type SystemVoice, defaultThaiVoice, usableVoices } from './voices';
 
 export interface SoundSettings {
   _id?: string;
@@ -21,12 +17,19 @@ export interface SoundSettings {
 const MAIN_BRANCH = 'contacts:profile';
 const THAI = 'th-TH';
 const BURST = 300;
+/** A system without speech may never say that its list is empty. */
+const LISTING_PATIENCE = 10_000;
 
 /** Speaks short texts in Thai, and keeps the shop's sound settings: a copy for each device wins over the branch's. */
 @Injectable({ providedIn: 'root' })
 export class VoiceService {
   private readonly db = inject(LocalDatabase);
   private readonly app = inject(AppServices);
+  private readonly known = signal<SpeechSynthesisVoice[]>([]);
+  /** The system's voices as last listed; see `listVoices`. */
+  readonly voices = this.known.asReadonly();
+  private listed: Promise<void> | undefined;
+  private wanted: SystemVoice | undefined;
   private voice: SpeechSynthesisVoice | undefined;
   private instance: SpeechSynthesisUtterance | undefined;
   private subject: Subject<string> | undefined;
@@ -41,14 +44,14 @@ export class VoiceService {
     return shared;
   }
 
-  /** Rejects when the branch's settings could not be stored: nothing was saved then. */
+  /** Rejects unless this device will read the new values. */
   async updateConfig(type: string, branchId: string | undefined, value: SoundSettings): Promise<SoundSettings> {
     const branch = branchId || MAIN_BRANCH;
     const key = `${branch}:${type}`;
     const stored = await this.read(`sound:${key}`);
     const merged: SoundSettings = { ...stored, ...value, _id: `sound:${key}`, ...revision(stored) };
     await this.db.add('sound', { ...merged }, '');
-    await this.updateDeviceConfig(type, branch, value);
+    if (!(await this.updateDeviceConfig(type, branch, value))) throw new Error('The device settings were not saved.');
     return merged;
   }
 
@@ -68,17 +71,30 @@ export class VoiceService {
     }
   }
 
-  /** Chooses the voice with that name and language, or the system's last Thai one. */
+  /**
+   * Done when `voices` can be trusted; they follow the system from then on. The browser lists them late, and on Linux
+   * starts the speech server for it, so only whoever wants speech should ask.
+   */
+  listVoices(): Promise<void> {
+    return (this.listed ??= new Promise(done => {
+      if (typeof speechSynthesis === 'undefined') return done();
+      const take = () => this.known.set(usableVoices(speechSynthesis.getVoices()));
+      speechSynthesis.addEventListener('voiceschanged', () => {
+        take();
+        // The wanted voice may have come only now.
+        this.voice = this.instance = undefined;
+        done();
+      });
+      take();
+      if (this.known().length) done();
+      else setTimeout(done, LISTING_PATIENCE);
+    }));
+  }
+
+  /** Chooses the voice with that name and language, or the system's last Thai one. The wish outlasts a late list. */
   setupVoice(voice?: SystemVoice | null): SpeechSynthesisVoice | null {
-    const voices = typeof speechSynthesis === 'undefined' ? undefined : speechSynthesis.getVoices?.();
-    if (!voices) {
-      Logger.warn('no speech synthesis');
-      return null;
-    }
-    const wanted = voice?.name && voice.lang ? voice : undefined;
-    const found = [...voices]
-      .reverse()
-      .find(({ name, lang }) => (wanted ? name === wanted.name && lang === wanted.lang : lang === THAI));
+    this.wanted = voice?.name && voice.lang ? voice : undefined;
+    const found = this.find(this.wanted);
     if (!found) return null;
     this.instance = undefined;
     return (this.voice = found);
@@ -87,7 +103,7 @@ export class VoiceService {
   /** Of texts in quick succession only the last is spoken. */
   play(text: unknown): void {
     if (typeof speechSynthesis === 'undefined') return Logger.warn('no speech synthesis');
-    if (!this.voice && !this.setupVoice()) return Logger.warn('not found any voices in th-TH lang');
+    if (!this.chosenVoice()) return Logger.warn('not found any voices in th-TH lang');
     if (typeof text !== 'string' && typeof text !== 'number')
       return Logger.warn('neither a text nor a number to speak');
     this.subject ??= this.createSubject();
@@ -95,18 +111,29 @@ export class VoiceService {
   }
 
   reset(): void {
-    this.voice = this.instance = undefined;
+    this.wanted = this.voice = this.instance = undefined;
   }
 
   setupInstance(voice: SpeechSynthesisVoice): SpeechSynthesisUtterance {
     return Object.assign(new SpeechSynthesisUtterance(), { voice, lang: THAI, rate: 1.2, volume: 0.8 });
   }
 
+  private chosenVoice(): SpeechSynthesisVoice | undefined {
+    return (this.voice ??= this.find(this.wanted) ?? this.find());
+  }
+
+  private find(wanted?: SystemVoice): SpeechSynthesisVoice | undefined {
+    void this.listVoices();
+    if (!wanted) return defaultThaiVoice(this.known());
+    return this.known().findLast(({ name, lang }) => name === wanted.name && lang === wanted.lang);
+  }
+
   private createSubject(): Subject<string> {
     const subject = new Subject<string>();
     subject.pipe(debounceTime(BURST)).subscribe(text => {
-      if (!this.voice) return;
-      this.instance ??= this.setupInstance(this.voice);
+      const voice = this.chosenVoice();
+      if (!voice) return;
+      this.instance ??= this.setupInstance(voice);
       this.instance.text = text;
       speechSynthesis.speak(this.instance);
     });
