@@ -18,7 +18,7 @@ export const routes: Routes = [
   { path: 'product_report', loadChildren: notBuilt, data },
   { path: 'inventory_report', loadChildren: notBuilt, data },
   { path: 'goods_receipt_report', loadChildren: notBuilt, data },
-  { path: 'setting', loadChildren: notBuilt, data },
+  { path: 'setting', loadChildren: () => import('../settings/setting-module').then(area => area.SettingModule), data },
   { path: 'notifications', loadChildren: notBuilt, data },
   { path: 'lock', loadChildren: () => import('../access/lock-module').then(area => area.LockModule), data },
   { path: 'user', loadChildren: () => import('../access/user-module').then(area => area.UserModule), data },
