@@ -49,7 +49,7 @@ export class SalePapers {
   /** Reads what the papers need, then prints what the settings ask for after payment: the labels first. */
   async open(paid: Receipt): Promise<void> {
     // A copy, before anything is waited for: the sale screen empties its receipt as soon as the dialog closes.
-    const papers = await this.read(deepClone(paid));
+    const papers = await this.read(copyOf(paid));
     this.papers.set(papers);
     this.clearInventoryStockCache();
     if (this.printsByItself(papers.labelConfig))
@@ -109,3 +109,6 @@ export class SalePapers {
       CacheStore.clearCacheDataByStartkey(start).catch((error: unknown) => Logger.warn('stock reads kept', error));
   }
 }
+
+/** The total is worked out when it is asked for, so a copy of the fields alone would lack it. */
+const copyOf = (receipt: Receipt): Receipt => Object.assign(deepClone(receipt), { grandTotal: receipt.grandTotal });
