@@ -9,9 +9,21 @@ const data = { preload: true };
 
 export const routes: Routes = [
   { path: 'pos', loadChildren: () => import('../pos').then(area => area.POSPageModule), data },
-  { path: 'inventory', loadChildren: notBuilt, data },
+  ...['import', 'export', 'barcode', 'price_tag', 'label', 'report'].map(task => ({
+    path: `inventory/${task}`,
+    loadChildren: notBuilt,
+  })),
+  {
+    path: 'inventory',
+    loadChildren: () => import('../catalogue/inventory-page-module').then(area => area.InventoryPageModule),
+    data,
+  },
   { path: 'promotion', loadChildren: notBuilt, data },
-  { path: 'category', loadChildren: notBuilt, data },
+  {
+    path: 'category',
+    loadChildren: () => import('../catalogue/category-page-module').then(area => area.CategoryPageModule),
+    data,
+  },
   { path: 'receipts', loadChildren: notBuilt, data },
   { path: 'database', loadChildren: notBuilt, data },
   { path: 'sale_report', loadChildren: notBuilt, data },

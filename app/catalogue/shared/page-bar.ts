@@ -1,0 +1,54 @@
+import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
+import { Router } from '@angular/router';
+import { addIcons } from 'ionicons';
+import { checkmark, chevronBack } from 'ionicons/icons';
+import { SharedCommonModule } from '../../widgets/shared';
+
+addIcons({ checkmark, chevronBack });
+
+/** The bar of a page or dialog: the way back, what it is given (title, actions), and the button that saves. */
+@Component({
+  selector: 'sv-page-bar',
+  imports: [SharedCommonModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { class: 'sv-bar' },
+  template: `
+    <ion-button fill="clear" tabindex="-1" (click)="close()">
+      <ion-icon slot="start" name="chevron-back" aria-hidden="true" />{{ 'button.close' | translate }}
+    </ion-button>
+    <ng-content />
+    @if (saveText(); as text) {
+      <ion-button [disabled]="isSaving()" (click)="save.emit()">
+        @if (isSaving()) {
+          <ion-spinner slot="start" name="crescent" />
+        } @else {
+          <ion-icon slot="start" name="checkmark" aria-hidden="true" />
+        }
+        {{ text | translate }}
+      </ion-button>
+    }
+  `,
+  styles: `
+    ion-spinner {
+      width: 20px;
+      height: 20px;
+      margin-inline-end: 6px;
+    }
+  `,
+})
+export class PageBar {
+  /** Where the way back leads. A dialog has no address and listens to `closed`. */
+  readonly back = input<string>();
+  readonly saveText = input<string>();
+  readonly isSaving = input(false);
+  readonly closed = output();
+  readonly save = output();
+
+  private readonly router = inject(Router);
+
+  protected close(): void {
+    const address = this.back();
+    if (address) void this.router.navigateByUrl(address, { replaceUrl: true });
+    this.closed.emit();
+  }
+}
