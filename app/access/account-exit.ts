@@ -14,10 +14,9 @@ export class AccountExit {
   private readonly spinner = inject(SpinnerService);
 
   /** Resolves false when the account is still signed in. */
-  async leave(pause = 0): Promise<boolean> {
+  async leave(): Promise<boolean> {
     this.spinner.show();
     try {
-      await new Promise(done => setTimeout(done, pause));
       await this.forgetStaff();
       this.notifications.resetNumNotification();
       return (await this.auth.logout()) !== false;

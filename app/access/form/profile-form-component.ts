@@ -1,6 +1,5 @@
 import {
-  type AfterViewInit,
-  Component,
+  ChangeDetectionStrategy, Component,
   type ElementRef,
   type OnInit,
   inject,
@@ -9,25 +8,22 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { FormBuilder, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { FormBuilder, Validators } from '@angular/forms';
 import { addIcons } from 'ionicons';
 import { personOutline, storefrontOutline } from 'ionicons/icons';
-import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { hasSpecialCharacter } from '../../core/utils';
-import { focusFirst } from '../../platform/keyboard';
+import { focusFirst, whenShown } from '../../platform/keyboard';
 import { ToastService } from '../../platform/alerts';
-import { I18nService, type TextGroup, textOf } from '../../platform/texts';
+import { I18nService } from '../../platform/texts';
 import { AvatarUploader } from '../../widgets/avatar-uploader';
-import type { NewStaffOrBranch } from '../../services/people';
+import { type NewStaffOrBranch, ShopServices } from '../../services/people';
 import type { StaffOrBranch } from '../../store';
-import { IonIcon, IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
 
 addIcons({ personOutline, storefrontOutline });
 
-const SETTLE = 300;
-const PAUSE = 500;
 /** Names of shops have blanks and parentheses; everything else of this kind has no place in one. */
 const FORBIDDEN = '!@#$%^&*_+-=[]{};\':|,.<>/?~\\"`';
 
@@ -40,11 +36,10 @@ export type ProfileData = Partial<StaffOrBranch> & { avatar?: unknown };
   templateUrl: './profile-form-component.html',
   styleUrl: './profile-form-component.css',
   host: { class: 'sv-arrive' },
-  imports: [FormsModule, ReactiveFormsModule, IonIcon, AvatarUploader, IonButton, TranslatePipe],
+  imports: [SharedCommonModule, SharedFormsModule, AvatarUploader],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ProfileFormComponent implements OnInit, AfterViewInit {
-  private static TranslateMessages: TextGroup | undefined;
-
+export class ProfileFormComponent implements OnInit {
   /** "user" for a staff member, anything else for a branch. */
   readonly type = input<string>();
   /** The record being edited, or the first values of a new one. */
@@ -66,24 +61,25 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
     avatar: [''],
   });
 
-  private readonly db = inject(LocalDatabase);
+  protected readonly avatar = toSignal(this.form.controls.avatar.valueChanges);
+
+  private readonly shopServices = inject(ShopServices);
   private readonly i18n = inject(I18nService);
   private readonly toast = inject(ToastService);
   private readonly nameField = viewChild.required<ElementRef<HTMLInputElement>>('nameField');
   private readonly uploader = viewChild.required(AvatarUploader);
 
-  async ngOnInit(): Promise<void> {
+  constructor() {
+    whenShown(() => focusFirst(this.nameField().nativeElement, 'sv-profile-form-component'));
+  }
+
+  ngOnInit(): void {
     const { avatar, mainBranch, name } = this.existData() ?? {};
     this.form.setValue({
       avatar: typeof avatar === 'string' ? avatar : '',
       mainBranch: mainBranch === true,
       name: name?.trim() ?? '',
     });
-    ProfileFormComponent.TranslateMessages ??= await this.i18n.getGroup('profile.profile_form.toast');
-  }
-
-  ngAfterViewInit(): void {
-    setTimeout(() => focusFirst(this.nameField().nativeElement, 'sv-profile-form-component'), SETTLE);
   }
 
   changeAvatar(): void {
@@ -96,25 +92,24 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
     if (this.form.invalid || !name.value.trim()) {
       this.form.markAllAsTouched();
       this.form.markAllAsDirty();
-      return this.refuse('something_wrong');
+      return this.refuse('profile.profile_form.toast.something_wrong');
     }
-    if (hasSpecialCharacter(name.value.trim(), FORBIDDEN)) return this.refuse('special_chars');
+    if (hasSpecialCharacter(name.value.trim(), FORBIDDEN)) return this.refuse('profile.profile_form.toast.special_chars');
     if (this.isLoading()) return;
-    this.setBusy(true);
+    this.isLoading.set(true);
     const record = this.prepareData();
     try {
-      if (await this.invalidExistName(this.existData()?._id ?? '', record.name)) {
+      if (await this.shopServices.isNameTaken(record.name, this.existData()?._id)) {
         const label = this.i18n.text(this.label());
-        await this.toast.danger(`${label || this.label()} ${this.say('already_exists')}`);
+        await this.toast.danger(`${label} ${this.i18n.text('profile.profile_form.toast.already_exists')}`);
         return;
       }
-      await new Promise(done => setTimeout(done, PAUSE));
       this.onNext.emit(record);
     } catch (error) {
       Logger.error('names of the contacts not read', error);
       await this.toast.danger(this.i18n.text('profile.invalid.unknown'));
     } finally {
-      this.setBusy(false);
+      this.isLoading.set(false);
     }
   }
 
@@ -122,14 +117,6 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
     const { name, mainBranch, avatar } = this.form.getRawValue();
     const record = { name: name.trim(), avatar: avatar ?? '' };
     return this.type() === 'user' ? { mainBranch, role: this.existData()?.role ?? '', ...record } : record;
-  }
-
-  /** Whether another contact of any kind carries exactly this name. */
-  async invalidExistName(ownId: string, name: string): Promise<boolean> {
-    if (!this.db.instance) throw new Error('No account is open.');
-    const range = { startkey: 'contacts:', endkey: 'contacts:\uffff', include_docs: true };
-    const { rows } = await this.db.instance.allDocs<StaffOrBranch>(range);
-    return rows.some(({ doc }) => doc?.name && doc._id !== ownId && doc.name.trim() === name);
   }
 
   gotoNewPin(): void {
@@ -141,17 +128,7 @@ export class ProfileFormComponent implements OnInit, AfterViewInit {
     if (!this.isLoading()) this.onBack.emit(true);
   }
 
-  private setBusy(busy: boolean): void {
-    this.isLoading.set(busy);
-    if (busy) this.form.controls.name.disable();
-    else this.form.controls.name.enable();
-  }
-
-  private say(key: string): string {
-    return textOf(ProfileFormComponent.TranslateMessages, key);
-  }
-
   private async refuse(key: string): Promise<void> {
-    await this.toast.danger(this.say(key));
+    await this.toast.danger(this.i18n.text(key));
   }
 }

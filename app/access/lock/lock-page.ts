@@ -1,6 +1,6 @@
-import { Component, type ElementRef, type OnDestroy, inject, signal, viewChild } from '@angular/core';
-import { FormBuilder, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
-import { NavController, IonContent, IonButton } from '@ionic/angular';
+import { ChangeDetectionStrategy, Component, type ElementRef, type OnDestroy, inject, signal, viewChild } from '@angular/core';
+import { FormBuilder, Validators } from '@angular/forms';
+import { NavController } from '@ionic/angular';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
@@ -11,17 +11,16 @@ import { focusFirst } from '../../platform/keyboard';
 import { SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
 import { ShopActions } from '../../store';
+import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
 import { AccountExit } from '../account-exit';
-import { TranslatePipe } from '@ngx-translate/core';
-
-const FOCUS_DELAY = 300;
 
 /** Asks for the account's password before profiles are managed, and then lets the page that asked go on. */
 @Component({
   selector: 'sv-lock-page',
   templateUrl: './lock-page.html',
   styleUrl: './lock-page.css',
-  imports: [IonContent, FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
+  imports: [SharedCommonModule, SharedFormsModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class LockPage implements OnDestroy {
   readonly isLoading = signal(false);
@@ -48,7 +47,7 @@ export class LockPage implements OnDestroy {
   }
 
   ionViewDidEnter(): void {
-    setTimeout(() => focusFirst(this.field().nativeElement, 'sv-lock-page'), FOCUS_DELAY);
+    focusFirst(this.field().nativeElement, 'sv-lock-page');
   }
 
   ionViewDidLeave(): void {

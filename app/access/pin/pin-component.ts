@@ -1,21 +1,21 @@
-import { Component, ElementRef, type OnInit, inject, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, type OnInit, inject, input, output, signal } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { backspaceOutline, personCircle, storefrontOutline } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { AuthServices } from '../../platform/auth';
+import { whenShown } from '../../platform/keyboard';
+import { ScannerService } from '../../platform/scanner';
 import { ShopServices } from '../../services/people';
 import type { StaffOrBranch } from '../../store';
+import { SharedCommonModule } from '../../widgets/shared';
 import { demoPin } from './demo-pin';
 import { hashPin, isPlainPin, verifyPin } from './pin-hash';
 import { digitOfKey } from './pin-keys';
-import { IonIcon, IonBadge, IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 
 addIcons({ backspaceOutline, personCircle, storefrontOutline });
 
 const LENGTH = 4;
-const FOCUS_DELAY = 150;
 
 /** Four boxes for a PIN, with a pad for fingers: it checks a stored PIN, or collects a new one. */
 @Component({
@@ -23,7 +23,8 @@ const FOCUS_DELAY = 150;
   templateUrl: './pin-component.html',
   styleUrl: './pin-component.css',
   host: { class: 'sv-arrive' },
-  imports: [IonIcon, IonBadge, IonButton, TranslatePipe],
+  imports: [SharedCommonModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PinComponent implements OnInit {
   /** Setting and checking are two things: a staff member without a stored PIN is never let in by any four digits. */
@@ -51,15 +52,20 @@ export class PinComponent implements OnInit {
   private readonly auth = inject(AuthServices);
   private readonly shopServices = inject(ShopServices);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
+  private readonly scanner = inject(ScannerService);
   private checking = false;
+
+  constructor() {
+    whenShown(() => this.focusBox(this.currentIndex));
+    const scans = this.scanner.undoScans(() => () => this.clear());
+    inject(DestroyRef).onDestroy(() => scans.unsubscribe());
+  }
 
   get isGuest(): boolean {
     return this.auth.user?.isAnonymous === true;
   }
 
   ngOnInit(): void {
-    // Quick fingers may have begun on the pad.
-    setTimeout(() => this.pins().some(Boolean) || this.focusBox(0), FOCUS_DELAY);
     if (this.isGuest && this.mode() === 'check')
       demoPin().then(
         pin => this.guestPin.set(pin),
@@ -115,6 +121,8 @@ export class PinComponent implements OnInit {
     const pin = this.pins().join('');
     this.checking = true;
     try {
+      // The first digits of a scan must become nobody's new PIN: they have to stand alone.
+      if (this.mode() === 'set' && (await this.scanner.turnsOutToBeScan())) return;
       const passes = pin.length === LENGTH && (this.mode() === 'set' || (await verifyPin(pin, this.correctPin())));
       if (!passes) return this.refuse();
       if (this.mode() === 'check') this.replacePlainPin(pin);
@@ -128,9 +136,13 @@ export class PinComponent implements OnInit {
   }
 
   private refuse(): void {
-    this.pins.set(Array(LENGTH).fill(''));
+    this.clear();
     this.pinErrorMessage.set(this.mode() === 'set' ? 'profile.pin.invalid_keycode' : 'profile.pin.invalid');
-    setTimeout(() => this.focusBox(0));
+  }
+
+  private clear(): void {
+    this.pins.set(Array(LENGTH).fill(''));
+    this.focusBox(0);
   }
 
   /** A PIN from before they were hashed is replaced at its first use; nobody waits for that. */

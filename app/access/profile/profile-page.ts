@@ -1,41 +1,27 @@
-import { type AfterViewInit, Component, inject, signal, viewChild } from '@angular/core';
+import { type AfterViewInit, ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute, Router, type UrlTree } from '@angular/router';
-import { NavController, IonHeader, IonToolbar, IonTitle, IonButtons, IonButton, IonContent } from '@ionic/angular';
-import { Actions, ofType } from '@ngrx/effects';
+import { NavController } from '@ionic/angular';
 import { Store } from '@ngrx/store';
-import { firstValueFrom } from 'rxjs';
+import { MAIN_BRANCH } from '../../../contracts/rules';
 import { Logger } from '../../core/logger';
 import { AlertServices, ToastService } from '../../platform/alerts';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
-import { I18nService, type TextGroup, textOf } from '../../platform/texts';
-import { withinTime } from '../../platform/waiting';
-import { ShopActions } from '../../store';
+import { I18nService } from '../../platform/texts';
+import { Requests, ShopActions } from '../../store';
+import { SharedListModule } from '../../widgets/shared';
 import { AccountExit } from '../account-exit';
 import { LockPass } from '../lock-pass';
 import { BranchComponent, type ProfileOutcome } from './branch-component';
-import { MAIN_BRANCH, isLeader } from './profiles';
-import { Loading } from '../../widgets/loading';
-import { TranslatePipe } from '@ngx-translate/core';
-
-const STORE_LIMIT = 3000;
+import { isLeader } from './profiles';
 
 /** Where a staff member takes over the counter, and from where profiles are managed. */
 @Component({
   selector: 'sv-profile-page',
   templateUrl: './profile-page.html',
-  imports: [
-    IonHeader,
-    IonToolbar,
-    IonTitle,
-    IonButtons,
-    IonButton,
-    IonContent,
-    Loading,
-    BranchComponent,
-    TranslatePipe,
-  ],
+  imports: [SharedListModule, BranchComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProfilePage implements AfterViewInit {
   readonly isLoading = signal(false);
@@ -51,11 +37,10 @@ export class ProfilePage implements AfterViewInit {
   private readonly spinner = inject(SpinnerService);
   private readonly sidebar = inject(SidebarService);
   private readonly store = inject(Store);
-  private readonly actions = inject(Actions);
+  private readonly requests = inject(Requests);
   private readonly pass = inject(LockPass);
   private readonly exit = inject(AccountExit);
   private readonly chooser = viewChild(BranchComponent);
-  private texts: TextGroup | undefined;
   private working = false;
 
   constructor() {
@@ -93,9 +78,12 @@ export class ProfilePage implements AfterViewInit {
   async logout(): Promise<void> {
     if (this.app.appStage.stage !== 'online')
       return void (await this.toast.danger(this.i18n.text('profile.page.toast.offline')));
-    this.texts ??= await this.i18n.getGroup('profile.page.alert');
-    const [header, message, submit] = ['header', 'message', 'submit'].map(key => textOf(this.texts, key));
-    const agreed = await this.alerts.ask({ header, message: message ?? '', submit: submit ?? '', danger: true });
+    const agreed = await this.alerts.ask({
+      header: this.i18n.text('profile.page.alert.header'),
+      message: this.i18n.text('profile.page.alert.message'),
+      submit: this.i18n.text('profile.page.alert.submit'),
+      danger: true,
+    });
     if (agreed) await this.exit.leave();
   }
 
@@ -122,21 +110,14 @@ export class ProfilePage implements AfterViewInit {
     this.isLoading.set(true);
     this.spinner.show();
     try {
-      await new Promise(done => setTimeout(done, 1000));
       const place = branch ?? { _id: MAIN_BRANCH };
       this.app.setUserAndBranch(user, place);
       // The next start reads the choice: the sale screen opens when it is on disk.
-      const stored = firstValueFrom(
-        this.actions.pipe(
-          ofType(ShopActions.setCurrentUserAndBranchCompleted, ShopActions.setCurrentUserAndBranchError),
-        ),
-      );
-      this.store.dispatch(ShopActions.setCurrentUserAndBranch({ user: user ?? null, branch: place }));
-      await withinTime('choice of staff', STORE_LIMIT, stored).catch((error: unknown) => Logger.warn(error));
+      const choice = ShopActions.setCurrentUserAndBranch({ user: user ?? null, branch: place });
+      await this.requests.ask(choice, ShopActions.setCurrentUserAndBranchCompleted);
       await this.open('/pos');
       this.bridge.hostChannel?.send('main-hand-over');
       this.isLoading.set(false);
-      await new Promise(done => setTimeout(done, 500));
     } finally {
       this.spinner.hide();
     }

@@ -1,6 +1,6 @@
+import { MAIN_BRANCH } from '../../../contracts/rules';
 import type { StaffOrBranch } from '../../store';
 
-export const MAIN_BRANCH = 'contacts:profile';
 export const MAX_USERS = 5;
 export const MAX_BRANCHES = 3;
 

@@ -1,20 +1,17 @@
-import { Component, DestroyRef, type OnInit, computed, inject, signal } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ChangeDetectionStrategy, Component, type OnInit, computed, inject, signal } from '@angular/core';
 import { ActivatedRoute, Router } from '@angular/router';
-import { NavController, IonContent } from '@ionic/angular';
-import { Actions, ofType } from '@ngrx/effects';
-import { Store } from '@ngrx/store';
+import { NavController } from '@ionic/angular';
 import { firstValueFrom } from 'rxjs';
+import { MAIN_BRANCH } from '../../../contracts/rules';
 import { PictureCache } from '../../core/attachments';
 import { Logger } from '../../core/logger';
 import { ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
 import { ContactServices, type NewStaffOrBranch } from '../../services/people';
-import { ShopActions, type StaffOrBranch, requestFailed } from '../../store';
+import { Requests, ShopActions, type StaffOrBranch } from '../../store';
+import { SharedListModule } from '../../widgets/shared';
 import { LockPass } from '../lock-pass';
-import { MAIN_BRANCH } from '../profile/profiles';
 import { ProfileFormComponent } from '../form/profile-form-component';
-import { Loading } from '../../widgets/loading';
 
 /** Changes the name and the picture of a staff member or a branch. */
 @Component({
@@ -40,7 +37,8 @@ import { Loading } from '../../widgets/loading';
       }
     </ion-content>
   `,
-  imports: [IonContent, ProfileFormComponent, Loading],
+  imports: [SharedListModule, ProfileFormComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ManagePage implements OnInit {
   readonly contact = signal<StaffOrBranch | undefined>(undefined);
@@ -55,20 +53,13 @@ export class ManagePage implements OnInit {
   private readonly router = inject(Router);
   private readonly navigation = inject(NavController);
   private readonly contacts = inject(ContactServices);
-  private readonly store = inject(Store);
-  private readonly actions = inject(Actions);
+  private readonly requests = inject(Requests);
   private readonly pass = inject(LockPass);
   private readonly i18n = inject(I18nService);
   private readonly toast = inject(ToastService);
-  private readonly destroyed = inject(DestroyRef);
+  private isSaving = false;
 
   async ngOnInit(): Promise<void> {
-    this.actions
-      .pipe(ofType(ShopActions.updatedUser), takeUntilDestroyed(this.destroyed))
-      .subscribe(() => void this.finish());
-    this.actions
-      .pipe(ofType(requestFailed), takeUntilDestroyed(this.destroyed))
-      .subscribe(({ request }) => request === ShopActions.updateUser.type && void this.sayUnknown());
     const contact = await firstValueFrom(this.contacts.getContact(this.contactId), { defaultValue: false as const });
     if (contact) return this.contact.set(contact as unknown as StaffOrBranch);
     Logger.warn('contact to manage not read');
@@ -76,11 +67,18 @@ export class ManagePage implements OnInit {
     await this.back();
   }
 
-  onProfileFormNext(record: NewStaffOrBranch): void {
+  async onProfileFormNext(record: NewStaffOrBranch): Promise<void> {
+    if (this.isSaving) return;
+    this.isSaving = true;
+    const update = ShopActions.updateUser({ _id: this.contactId, user: record });
+    const saved = await this.requests.ask(update, ShopActions.updatedUser);
+    this.isSaving = false;
+    if (!saved.ok) return this.sayUnknown(saved.code);
     const avatar = typeof record.avatar === 'string' ? record.avatar : '';
     if (avatar.startsWith('data:image')) PictureCache.ContactAvatars[this.contactId] = avatar;
     else if (!avatar) PictureCache.ClearContactAvatar(this.contactId);
-    this.store.dispatch(ShopActions.updateUser({ _id: this.contactId, user: record }));
+    await this.back();
+    await this.toast.success(this.i18n.text('profile.manage.successfully'));
   }
 
   /** This page has passed the lock; the way to the PIN goes on from here. */
@@ -94,12 +92,7 @@ export class ManagePage implements OnInit {
     await this.navigation.navigateRoot('/profile', { replaceUrl: true });
   }
 
-  private async sayUnknown(): Promise<void> {
-    await this.toast.danger(this.i18n.text('profile.invalid.unknown'));
-  }
-
-  private async finish(): Promise<void> {
-    await this.back();
-    await this.toast.success(this.i18n.text('profile.manage.successfully'));
+  private async sayUnknown(code = ''): Promise<void> {
+    await this.toast.danger(`${this.i18n.text('profile.invalid.unknown')} ${code}`.trim());
   }
 }

@@ -1,6 +1,6 @@
-import { Component, type OnInit, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, type OnInit, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { NavController, IonContent } from '@ionic/angular';
+import { NavController } from '@ionic/angular';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
@@ -9,10 +9,9 @@ import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { ContactServices, ShopServices } from '../../services/people';
 import { ShopActions, type StaffOrBranch } from '../../store';
+import { SharedCommonModule } from '../../widgets/shared';
 import { PinComponent } from '../pin/pin-component';
 import { hashPin } from '../pin/pin-hash';
-
-const PAUSE = 1000;
 
 /** Gives one staff member a new PIN. */
 @Component({
@@ -22,7 +21,7 @@ const PAUSE = 1000;
       <sv-pin-component
         mode="set"
         [showPin]="true"
-        [title]="title()"
+        [title]="'profile.pin.reset_staff_pin' | translate: { value: user()?.name ?? '' }"
         [user]="user()"
         [avatarURLs]="avatarURLs()"
         (onNext)="onCreatePinNext($event)"
@@ -30,11 +29,11 @@ const PAUSE = 1000;
       />
     </ion-content>
   `,
-  imports: [IonContent, PinComponent],
+  imports: [SharedCommonModule, PinComponent],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class NewPinPage implements OnInit {
   readonly user = signal<StaffOrBranch | undefined>(undefined);
-  readonly title = signal('');
   readonly avatarURLs = signal<Record<string, string>>({});
 
   private readonly userId = String(inject(ActivatedRoute).snapshot.params['userId']);
@@ -48,12 +47,10 @@ export class NewPinPage implements OnInit {
   private readonly entry = viewChild(PinComponent);
 
   async ngOnInit(): Promise<void> {
-    await this.setTitle('');
     const contact = await firstValueFrom(this.contacts.getContact(this.userId), { defaultValue: false as const });
     if (!contact) return this.sayUnknown();
     const user = contact as unknown as StaffOrBranch;
     this.user.set(user);
-    await this.setTitle(user.name ?? '');
     const avatar = await this.shopServices.loadAvatarURL(user);
     if (typeof avatar === 'string' && avatar) this.avatarURLs.set({ [this.userId]: avatar });
   }
@@ -72,7 +69,6 @@ export class NewPinPage implements OnInit {
       if (!(await firstValueFrom(this.shopServices.updatePin(this.userId, stored), { defaultValue: false })))
         return await this.sayUnknown();
       this.store.dispatch(ShopActions.setTmpUser({ user: { ...user, pin: stored } }));
-      await new Promise(done => setTimeout(done, PAUSE));
       await this.back();
     } catch (error) {
       Logger.error('PIN not stored', (error as Error).name);
@@ -84,10 +80,6 @@ export class NewPinPage implements OnInit {
 
   async back(): Promise<void> {
     await this.navigation.navigateRoot('/profile', { replaceUrl: true });
-  }
-
-  private async setTitle(value: string): Promise<void> {
-    this.title.set(this.i18n.text('profile.pin.reset_staff_pin', { value }));
   }
 
   private async sayUnknown(): Promise<void> {

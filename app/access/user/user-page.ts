@@ -1,13 +1,14 @@
-import { Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { AppServices } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
-import { IonRouterOutlet } from '@ionic/angular';
+import { SharedCommonModule } from '../../widgets/shared';
 
 /** Holds the pages that finish what the staff page starts. */
 @Component({
   selector: 'sv-user-page',
   template: `<ion-router-outlet [animated]="false" />`,
-  imports: [IonRouterOutlet],
+  imports: [SharedCommonModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class UserPage {
   private readonly app = inject(AppServices);

@@ -1,3 +1,4 @@
+import { DestroyRef, ElementRef, inject } from '@angular/core';
 import { openAlert } from '../alerts';
 
 /**
@@ -7,4 +8,18 @@ import { openAlert } from '../alerts';
 export function focusFirst(field: HTMLElement | null | undefined, within: string): void {
   if (!field || openAlert() || document.activeElement?.matches(`${within} input, ${within} textarea`)) return;
   field.focus();
+}
+
+/**
+ * Runs the work once, when the component being made has its place on the screen: before that, nothing in it can take
+ * the focus. Pages and dialogs are made some frames before they are shown.
+ */
+export function whenShown(work: () => void): void {
+  const sight = new IntersectionObserver(entries => {
+    if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
+    sight.disconnect();
+    work();
+  });
+  sight.observe(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
+  inject(DestroyRef).onDestroy(() => sight.disconnect());
 }

@@ -4,7 +4,7 @@ import { isNumeric } from '../../core/utils';
 import { openAlert } from '../alerts';
 import { type ScanReport, decodeScan } from './scan-decoding';
 import { type ScanUndo, isField, rememberField } from './scanned-field';
-import { WedgeDetector } from './wedge-detector';
+import { PAUSE, WedgeDetector } from './wedge-detector';
 
 const QUIET = 300;
 
@@ -42,6 +42,12 @@ export class ScannerService {
   undoScans(remember: () => ScanUndo | undefined): Subscription {
     this.rememberers.add(remember);
     return new Subscription(() => this.rememberers.delete(remember));
+  }
+
+  /** For a deed that a few digits set off without an Enter: waits whether more follow at a scanner's pace. */
+  async turnsOutToBeScan(): Promise<boolean> {
+    await new Promise(done => setTimeout(done, PAUSE));
+    return this.isScanner || this.detector.isBurst();
   }
 
   /** One stream for all; the settings of the first call hold. Subscribers filter by their own view. */

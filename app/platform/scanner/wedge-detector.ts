@@ -12,7 +12,7 @@ export interface WedgeKey {
 const MS_PER_CHARACTER = 50;
 const MIN_LENGTH = 6;
 /** No scanner pauses so long within a code. */
-const PAUSE = 100;
+export const PAUSE = 100;
 /** Some scanners are slow with their Enter, and some send a line feed behind it. */
 const SUFFIX_TIME = 200;
 const SUFFIXES = new Set(['Enter', 'Tab', 'Backspace']);
@@ -83,6 +83,10 @@ export class WedgeDetector {
     return key.timeStamp - this.last < MS_PER_CHARACTER;
   }
 
+  isBurst(): boolean {
+    return this.text.length >= MIN_LENGTH && this.last - this.first <= this.text.length * MS_PER_CHARACTER;
+  }
+
   reset(): void {
     clearTimeout(this.timer);
     this.text = '';
@@ -100,10 +104,6 @@ export class WedgeDetector {
     clearTimeout(this.timer);
     // Only a whole code is ended by silence: a busy computer may hand the rest of a burst over late.
     if (this.isBurst()) this.timer = setTimeout(() => this.finish(), PAUSE);
-  }
-
-  private isBurst(): boolean {
-    return this.text.length >= MIN_LENGTH && this.last - this.first <= this.text.length * MS_PER_CHARACTER;
   }
 
   private finish(): void {

@@ -92,6 +92,13 @@ export class ShopServices {
     return this.ownContacts('user');
   }
 
+  /** Whether another contact of any kind carries exactly this name. */
+  async isNameTaken(name: string, ownId?: string): Promise<boolean> {
+    if (!this.db.instance) throw new Error('No account is open.');
+    const { rows } = await this.db.instance.allDocs<ContactRecord>({ prefixes: ['contacts:'], include_docs: true });
+    return rows.some(({ id, doc }) => id !== ownId && doc?.name?.trim() === name);
+  }
+
   createUserOrShop(form: NewStaffOrBranch, contactType: 'user' | 'branch'): Promise<{ id: string; rev: string }> {
     const isUser = contactType === 'user';
     return this.db.add('contacts', {
