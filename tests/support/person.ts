@@ -1,7 +1,12 @@
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { until } from './until';
 
-const CONTROLS = 'button, a, label, ion-button, ion-item, ion-toggle, ion-checkbox, ion-radio, [role], [tabindex]';
+const CONTROLS = [
+  'button, a, label, ion-button, ion-item, ion-toggle, ion-checkbox, ion-radio, [tabindex="0"]',
+  ...['button', 'tab', 'option', 'menuitem', 'switch', 'checkbox', 'radio', 'link', 'row'].map(role => `[role=${role}]`),
+].join(', ');
 
 // Six keys in one go would be taken for a scanner's burst.
 const KEYS_IN_ONE_GO = 5;
@@ -12,6 +17,8 @@ const THAI_DIGITS = 'จๅ/-ภถุึคต';
 
 /** What a person does in a window, with real clicks and keys. Every step waits until it can be done. */
 export class Person {
+  private typedAt = 0;
+
   constructor(readonly page: Page) {}
 
   /** Clicks the control that bears this text or label, can be seen and is enabled. */
@@ -41,6 +48,7 @@ export class Person {
     for (let start = 0; start < text.length; start += KEYS_IN_ONE_GO) {
       await new Promise(done => setTimeout(done, BREATH));
       await this.page.keyboard.type(text.slice(start, start + KEYS_IN_ONE_GO));
+      this.typedAt = Date.now();
     }
   }
 
@@ -57,6 +65,8 @@ export class Person {
 
   /** A scanner's burst with its Enter. */
   async scan(code: string, layout: 'en' | 'th' = 'en'): Promise<void> {
+    // The hand needs a moment from the keyboard to the scanner.
+    if (Date.now() - this.typedAt < BREATH) await new Promise(done => setTimeout(done, BREATH));
     const session = await this.page.createCDPSession();
     const began = Date.now() / 1000;
     const keys = [...[...code].map(character => keyOf(character, layout)), keyOf('\r', layout)];
@@ -129,7 +139,9 @@ export class Person {
       return await until(() => condition().catch(() => undefined), what);
     } catch (error) {
       const shown = await this.text().catch(String);
-      throw new Error(`${(error as Error).message} At ${this.page.url()} the window shows: ${shown.slice(0, 1500)}`);
+      const picture = path.join(tmpdir(), `savanto-failure-${Date.now()}.png`);
+      await this.page.screenshot({ path: picture }).catch(() => undefined);
+      throw new Error(`${(error as Error).message} At ${this.page.url()} the window shows (${picture}): ${shown.slice(0, 1500)}`);
     }
   }
 
