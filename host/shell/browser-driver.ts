@@ -162,7 +162,8 @@ export class BrowserDriver {
       '--disable-background-timer-throttling',
       '--disable-backgrounding-occluded-windows',
       '--disable-renderer-backgrounding',
-      '--disable-features=Translate,MediaRouter,OptimizationHints',
+      '--disable-features=Translate,MediaRouter,OptimizationHints,OverscrollHistoryNavigation,TouchpadOverscrollHistoryNavigation',
+      '--disable-pinch',
       '--autoplay-policy=no-user-gesture-required',
       // Linux has no voices without it. The speech server, if there is one, starts only when a page asks for them.
       '--enable-speech-dispatcher',

@@ -1,5 +1,6 @@
 import type { BrowserDriver, BrowserPage, WindowState } from './browser-driver';
 import { centered } from './browser-driver';
+import { MANNERS } from './manners';
 import type { Bounds, ShellWindow, ShellWindowListener } from './shell';
 
 /** Between two tries to load a page that has failed or crashed. */
@@ -7,19 +8,6 @@ const RETRY_PAUSE = 1_000;
 
 /** A navigation asks the page as well whether it may go: the question follows at once. */
 const NAVIGATION_ASKS_WITHIN = 1_000;
-
-/**
- * The browser asks whether a window may close only when its page objects, and only after the user has touched it:
- * the evaluation counts as a touch. Its keys for new windows, help and reading by caret mean nothing at a till; the page
- * has had them by then.
- */
-const MANNERS = `
-  addEventListener('beforeunload', event => event.preventDefault());
-  addEventListener('keydown', event => {
-    const opens = (event.ctrlKey || event.metaKey) && /^[nthu]$/i.test(event.key);
-    if (opens || /^F[17]$/.test(event.key)) event.preventDefault();
-  });
-`;
 
 /** A window of the browser that asks its listener before it closes. */
 export class BrowserWindow implements ShellWindow {

@@ -8,6 +8,10 @@ type Settings = { [name: string]: Settings | unknown };
 const WANTED: Settings = {
   credentials_enable_service: false,
   bookmark_bar: { show_on_all_tabs: false },
+  // The browser's own title bar has a menu with Back, Reload and Zoom.
+  browser: { custom_chrome_frame: false },
+  // A zoom that somebody once found is forgotten.
+  partition: null,
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   profile: { password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },

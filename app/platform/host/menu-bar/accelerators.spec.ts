@@ -2,7 +2,14 @@ import { expect, it } from 'vitest';
 import { acceleratorText, isAccelerator } from './accelerators';
 
 const keys = (key: string, held: Partial<KeyboardEvent> = {}) =>
-  ({ key, ctrlKey: false, metaKey: false, shiftKey: false, altKey: false, ...held }) as KeyboardEvent;
+  ({
+    code: `Key${key.toUpperCase()}`,
+    ctrlKey: false,
+    metaKey: false,
+    shiftKey: false,
+    altKey: false,
+    ...held,
+  }) as KeyboardEvent;
 
 it.each([
   ['Command+Q', keys('q', { metaKey: true }), true, true],

@@ -3,7 +3,8 @@ export function isAccelerator(event: KeyboardEvent, accelerator: string, isMac: 
   const keys = accelerator.split('+');
   const needsCommand = keys.includes('Command') || (isMac && keys.includes('CmdOrCtrl'));
   return (
-    event.key.toUpperCase() === keys.at(-1) &&
+    // The key's place, not its letter: that one is Thai half of the day.
+    event.code === `Key${keys.at(-1)}` &&
     event.metaKey === needsCommand &&
     event.ctrlKey === (!isMac && keys.includes('CmdOrCtrl')) &&
     event.shiftKey === keys.includes('Shift') &&
