@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { LocalDatabase } from '../core/database';
 import { Logger } from '../core/logger';
 import { AuthServices } from '../platform/auth';
 import { SpinnerService } from '../platform/spinner';
@@ -9,6 +10,7 @@ import { NotificationServices } from '../services/notifications';
 @Injectable({ providedIn: 'root' })
 export class AccountExit {
   private readonly auth = inject(AuthServices);
+  private readonly db = inject(LocalDatabase);
   private readonly shopServices = inject(ShopServices);
   private readonly notifications = inject(NotificationServices);
   private readonly spinner = inject(SpinnerService);
@@ -26,6 +28,11 @@ export class AccountExit {
     } finally {
       this.spinner.hide();
     }
+  }
+
+  /** Removes the account's data from this computer, to make room for another one's. */
+  async clearData(): Promise<void> {
+    await this.db.destroy();
   }
 
   /** Empties this device's choice of branch and staff member. */

@@ -15,6 +15,7 @@ export const SPLASH_DECORATION = {
     @media (max-width: ${SIZE + 40}px) and (max-height: ${SIZE + 40}px) {
       #savanto-splash { display: block; position: fixed; inset: 0; z-index: 2147483647;
         background: #fff url("/host/splash.png") center / contain no-repeat; }
+      .started #savanto-splash { background-image: none; }
     }
   </style><link rel="icon" type="image/png" href="/host/splash.png">`,
   body: '<div id="savanto-splash" aria-hidden="true"></div>',

@@ -90,3 +90,20 @@ it('gives the keyboard to a dialog and takes it back', async () => {
   await page.waitForSelector('sv-sidebar .marked');
   expect(await page.evaluate(() => 'isTheSamePage' in window)).toBe(true);
 });
+
+it.each(['en', 'th'] as const)('lets a scan answer no question and stay in no field (layout %s)', async layout => {
+  const till = await Till.open({ server });
+  const email = 'sv-auth-modal [type=email]';
+  await till.fill({ [email]: 'malee' });
+  await till.scan('8851234567893', layout);
+  await till.type('@');
+  expect(
+    await till.page.$eval(email, field => [(field as HTMLInputElement).value, field.closest('.ng-submitted')]),
+  ).toEqual(['malee@', null]);
+
+  await till.press('หรือทดลองใช้งานก่อน');
+  await till.page.waitForSelector('ion-alert .alert-button:focus');
+  for (const code of ['8851234567893', 'AB 12345', '123']) await till.scan(code, layout);
+  await till.answer('ปิด');
+  await till.fill({ [email]: 'still here' });
+});

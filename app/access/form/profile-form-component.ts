@@ -1,5 +1,6 @@
 import {
-  ChangeDetectionStrategy, Component,
+  ChangeDetectionStrategy,
+  Component,
   type ElementRef,
   type OnInit,
   inject,
@@ -94,7 +95,8 @@ export class ProfileFormComponent implements OnInit {
       this.form.markAllAsDirty();
       return this.refuse('profile.profile_form.toast.something_wrong');
     }
-    if (hasSpecialCharacter(name.value.trim(), FORBIDDEN)) return this.refuse('profile.profile_form.toast.special_chars');
+    if (hasSpecialCharacter(name.value.trim(), FORBIDDEN))
+      return this.refuse('profile.profile_form.toast.special_chars');
     if (this.isLoading()) return;
     this.isLoading.set(true);
     const record = this.prepareData();

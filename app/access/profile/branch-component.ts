@@ -1,4 +1,15 @@
-import { ChangeDetectionStrategy, Component, computed, effect, inject, model, output, signal, untracked, viewChild } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  effect,
+  inject,
+  model,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { Store } from '@ngrx/store';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { PictureCache } from '../../core/attachments';
@@ -8,7 +19,15 @@ import { AuthServices } from '../../platform/auth';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { ContactServices, type NewStaffOrBranch } from '../../services/people';
-import { Requests, ShopActions, type StaffOrBranch, selectBranches, selectShopReady, selectTmpProfile, selectUsers } from '../../store';
+import {
+  Requests,
+  ShopActions,
+  type StaffOrBranch,
+  selectBranches,
+  selectShopReady,
+  selectTmpProfile,
+  selectUsers,
+} from '../../store';
 import { SharedListModule } from '../../widgets/shared';
 import { ProfileFormComponent } from '../form/profile-form-component';
 import { PinComponent } from '../pin/pin-component';
@@ -161,7 +180,11 @@ export class BranchComponent {
     const { name = '', ...data } = this.createUserData();
     this.pinEntry()?.blur();
     this.spinner.show();
-    await this.create({ ...data, name, pin: await hashPin(pin) }, 'user', 'profile.branch_component.toast.successfully');
+    await this.create(
+      { ...data, name, pin: await hashPin(pin) },
+      'user',
+      'profile.branch_component.toast.successfully',
+    );
   }
 
   protected async onBranchNext({ name, avatar }: NewStaffOrBranch): Promise<void> {

@@ -1,6 +1,7 @@
 import { type Animation, createAnimation } from '@ionic/angular';
 
-const DURATION = 300;
+/** Short enough that nobody at the counter waits for it. */
+const DURATION = 100;
 
 /** Where the parts of a control are: in its shadow root when it has one. */
 export function getShadowRoot(element: HTMLElement, fallback: HTMLElement = element): HTMLElement | ShadowRoot {

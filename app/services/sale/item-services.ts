@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { CacheStore } from '../../core/database';
 import type { OpenReceiptList } from '../../core/documents';
 import { fillModel, ItemUnit, UNIT_NAMES } from '../../core/records';
-import { delay } from '../../core/utils';
 import { AlertServices } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
 import { report } from '../shared';
@@ -42,7 +41,6 @@ export class ItemServices {
 
   /** The sale screen hears of it in any case, also when another alert is in the way of the warning. */
   async alertFoundExistItemInPOS(product: { _id?: string }): Promise<true> {
-    await delay(300);
     let confirm: () => void;
     const confirmed = new Promise<void>(done => (confirm = done));
     const isShown = await this.alerts.present({

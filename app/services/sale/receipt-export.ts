@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { endOfDay, format, startOfDay } from 'date-fns';
 import { firstValueFrom } from 'rxjs';
 import type { StoredReceipt } from '../../../contracts/rules';
-import { delay } from '../../core/utils';
 import { downloadFile } from '../shared';
 import { receiptsCSV, type ExportedReceipt } from './receipt-csv';
 import { ReceiptReads } from './receipt-reads';
@@ -13,8 +12,6 @@ export interface ExportRange {
 }
 
 const PAGE = 24;
-/** Spares the server between two pages. */
-const PAUSE = 1000;
 
 /** Brings receipts to the accountant: the income report as a file. Each operation answers the file's text. */
 @Injectable({ providedIn: 'root' })
@@ -57,7 +54,6 @@ export class ReceiptExport {
       if (!data.length) break;
       receipts.push(...data);
       progress?.next({ receipts });
-      await delay(PAUSE);
     }
     if (!receipts.length) throw [];
     return this.exportReceipts(receipts, range, branch, withTime);

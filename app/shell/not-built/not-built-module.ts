@@ -1,4 +1,4 @@
-import { Component, NgModule, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, NgModule, inject } from '@angular/core';
 import { Router, RouterModule } from '@angular/router';
 import { addIcons } from 'ionicons';
 import { constructOutline } from 'ionicons/icons';
@@ -28,6 +28,7 @@ const TEXTS = {
     </ion-content>
   `,
   imports: [IonContent, IonIcon],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class NotBuiltPage {
   readonly texts = TEXTS[inject(I18nService).defaultLang];

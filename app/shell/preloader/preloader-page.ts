@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { Logger } from '../../core/logger';
 import { RoutePreloadingStrategy } from '../../platform/routing';
 import { SoundService } from '../../platform/sounds';
@@ -17,6 +17,7 @@ const SOUNDS = [
 @Component({
   selector: 'sv-preloader-page',
   template: '',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class PreloaderPage {
   private readonly preloaderService = inject(RoutePreloadingStrategy);

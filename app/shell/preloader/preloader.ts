@@ -1,9 +1,18 @@
-import { type AfterViewInit, Component, type OnDestroy, computed, inject, output, signal } from '@angular/core';
+import {
+  type AfterViewInit,
+  ChangeDetectionStrategy,
+  Component,
+  type OnDestroy,
+  computed,
+  inject,
+  output,
+  signal,
+} from '@angular/core';
 import type { Subscription } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { type PreloaderOverlay, PreloaderService, type PreloaderValues } from '../../platform/preloader';
 import { ShopServices } from '../../services/people';
-import { TranslatePipe } from '@ngx-translate/core';
+import { SharedCommonModule } from '../../widgets/shared';
 
 const LOGO_KEY = 'logo';
 const MAIN_BRANCH = 'contacts:profile';
@@ -13,7 +22,8 @@ const MAIN_BRANCH = 'contacts:profile';
   selector: 'sv-preloader',
   templateUrl: './preloader.html',
   styleUrl: './preloader.css',
-  imports: [TranslatePipe],
+  imports: [SharedCommonModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class Preloader implements PreloaderOverlay, AfterViewInit, OnDestroy {
   readonly onStart = output<void>();

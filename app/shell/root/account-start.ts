@@ -56,6 +56,14 @@ export class AccountStart {
     ProductPriceCache.ClearProductPrices();
   }
 
+  isOpen(account: string): boolean {
+    return this.db.userUID === account;
+  }
+
+  dropDatabase(): void {
+    this.db.clearInstance();
+  }
+
   resetAllData(): void {
     for (const reset of RESETS) this.store.dispatch(reset);
   }
@@ -76,7 +84,8 @@ export class AccountStart {
     this.app.appStage.offlineMode(true);
   }
 
-  async initialDatabase(account: string, secondaryWindow?: object, appPath?: string): Promise<boolean> {
+  async initialDatabase(account: string, isSecondary: boolean, appPath?: string): Promise<boolean> {
+    const secondaryWindow = isSecondary ? this.db.secondaryWindow : undefined;
     const isRegistered = this.auth.user?.isAnonymous !== true;
     const onDisk = (this.bridge.isDesktopHost && !secondaryWindow) || this.db.defaultAdapter === 'leveldb';
     const options = { revs_limit: 1, auto_compaction: true, adapter: onDisk ? 'leveldb' : 'worker' };

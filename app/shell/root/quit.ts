@@ -7,7 +7,6 @@ import { SpinnerService } from '../../platform/spinner';
 import { withinTime } from '../../platform/waiting';
 
 const CLOSE_LIMIT = 5000;
-const BEFORE_CLOSING = 500;
 
 /** The page's part in quitting: the database is closed before the host ends. */
 @Injectable({ providedIn: 'root' })
@@ -28,7 +27,7 @@ export class Quit {
     channel?.on('main-confirm-before-close', () => {
       this.spinner.show();
       this.dbCloud.unwatchNumberOfConnection();
-      setTimeout(() => channel.send('main-close'), BEFORE_CLOSING);
+      channel.send('main-close');
     });
     return true;
   }

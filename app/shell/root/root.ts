@@ -14,7 +14,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { concatMap } from 'rxjs';
 import type { MainWindowInit, SubWindowInit, SubWindowOptions } from '../../../contracts/channels';
 import { DeviceInfo } from '../../core/attachments';
-import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices, type CloudUser } from '../../platform/auth';
@@ -46,6 +45,8 @@ const OUTSIDE =
 const EVERYTHING: Required<SubWindowOptions> = { database: true, auth: true, staff: true, sidebar: true };
 
 /** The first component of every window: it finds out which window it is, and starts it. */
+// An `OnPush` root would keep the pages that change a receipt in place from being checked.
+// eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
 @Component({
   selector: 'sv-root',
   templateUrl: './root.html',
@@ -76,7 +77,6 @@ export class Root implements OnInit, OnDestroy {
   private readonly bridge = inject(DesktopBridge);
   private readonly authUI = inject(AuthUIService);
   private readonly alerts = inject(AlertServices);
-  private readonly db = inject(LocalDatabase);
   private readonly i18n = inject(I18nService);
   private readonly navigation = inject(NavController);
   private readonly platform = inject(Platform);
@@ -137,7 +137,7 @@ export class Root implements OnInit, OnDestroy {
     this.app.sharedWindowsData = data ?? {};
     await this.navigation.navigateRoot(`/${name}`, { replaceUrl: true });
     if (!stageName || !userUID || !token || !user || !branch) return;
-    if (options.database) await this.account.initialDatabase(userUID, this.db.secondaryWindow);
+    if (options.database) await this.account.initialDatabase(userUID, true);
     if (options.auth) {
       this.auth.initial().subscribe();
       await this.account.initialApi();
@@ -164,6 +164,12 @@ export class Root implements OnInit, OnDestroy {
     return false;
   }
 
+  /** The window grows only when the logo has left it: its last picture stays in the corner until the next is drawn. */
+  private finishSplash(): void {
+    document.documentElement.classList.add('started');
+    requestAnimationFrame(() => requestAnimationFrame(() => this.bridge.hostChannel?.send('finished-splash-screen')));
+  }
+
   private initialPlatform(): void {
     const uuid = deviceId();
     DeviceInfo.uuid = uuid;
@@ -185,14 +191,14 @@ export class Root implements OnInit, OnDestroy {
 
   private async onSignInState(user: CloudUser | null, appPath?: string): Promise<void> {
     // Told twice of the same account: its database is open, and its open sales must not be cleared away.
-    if (user && user.uid === this.currentUID && this.db.userUID === user.uid) return;
+    if (user && user.uid === this.currentUID && this.account.isOpen(user.uid)) return;
     this.sidebar.hideSidebar(true);
     this.ready.set(false);
     this.account.forgetFormerAccount();
     if (this.auth.isNewUser) {
       // By-products of a registration: the user signs in with the new account afterwards.
       localStorage.setItem('show_tooltip', 'true');
-      this.bridge.hostChannel?.send('finished-splash-screen');
+      this.finishSplash();
       return;
     }
     this.account.resetAllData();
@@ -210,17 +216,17 @@ export class Root implements OnInit, OnDestroy {
 
   private forceLogoutAndDestroyDatabase(): void {
     this.currentUID = undefined;
-    this.db.clearInstance();
+    this.account.dropDatabase();
     this.preloader.dismiss();
-    this.bridge.hostChannel?.send('finished-splash-screen');
+    this.finishSplash();
     this.bridge.hostChannel?.send('main-user-logout');
-    setTimeout(() => void this.authUI.openAuthModal('login', false), 300);
+    void this.authUI.openAuthModal('login', false);
   }
 
   private async openAccount(account: string, appPath?: string): Promise<void> {
     await this.authUI.dismissAuthModal();
     this.ready.set(true);
-    this.bridge.hostChannel?.send('finished-splash-screen');
+    this.finishSplash();
     await this.networkKnown;
     const isOnline = () => this.app.appStage.stage === 'online';
     if (isOnline() && !(await this.account.hasSyncStatus(account)) && isOnline()) {
@@ -230,7 +236,7 @@ export class Root implements OnInit, OnDestroy {
     this.currentUID = account;
     this.bridge.hostChannel?.send('init', { userUID: account });
     this.app.setConfirmToClose(true);
-    if (!(await this.account.initialDatabase(account, undefined, appPath))) return this.failToOpen();
+    if (!(await this.account.initialDatabase(account, false, appPath))) return this.failToOpen();
     // Once more: the shop's picture can be read now.
     this.preloader.present();
     await this.attempt('texts', this.language.initialTranslate(account));
@@ -277,7 +283,7 @@ export class Root implements OnInit, OnDestroy {
       this.updates.initialAppUpdater();
     }
     this.store.dispatch(ShopActions.shopReady());
-    setTimeout(() => this.preloader.dismiss(), 300);
+    this.preloader.dismiss();
   }
 
   private setStaff(user: StaffOrBranch, branch: StaffOrBranch): void {

@@ -4,11 +4,10 @@ import { Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { PreloaderService } from '../../platform/preloader';
-import { I18nService, type TextGroup, textOf } from '../../platform/texts';
+import { I18nService } from '../../platform/texts';
 
 const OFFER_SHOWN = 3_600_000;
 const CHECK_AFTER = 5000;
-const TRY_AGAIN_AFTER = 500;
 
 /** Offers the updates that the host has found. */
 @Injectable({ providedIn: 'root' })
@@ -46,14 +45,13 @@ export class UpdateOffers {
       this.bridge.hostChannel?.send('app-update');
       return this.preloader.present();
     }
-    const texts = await this.i18n.getGroup('app');
     const update = () => {
       this.toastInstanceAppUpdate = undefined;
       void this.appUpdateAvailablePresent(version, true);
     };
-    const header = textOf(texts, 'updater_title');
-    const message = plain(textOf(texts, 'updater_message', { from: this.app.appVersion, to: version }));
-    const submit = textOf(texts, 'updater_submit');
+    const header = this.i18n.text('app.updater_title');
+    const message = plain(this.i18n.text('app.updater_message', { from: this.app.appVersion, to: version }));
+    const submit = this.i18n.text('app.updater_submit');
     if (this.initialApp) {
       const buttons = [
         { text: submit, handler: update },
@@ -67,21 +65,19 @@ export class UpdateOffers {
     if (this.isAppUpdaterError) return;
     this.isAppUpdaterError = true;
     Logger.error('update', error);
-    const texts: TextGroup = await this.i18n.getGroup('app');
     const again = await this.alerts.ask({
-      message: textOf(texts, 'updater_error'),
-      submit: textOf(texts, 'update_again'),
-      cancel: textOf(texts, 'skip'),
+      message: this.i18n.text('app.updater_error'),
+      submit: this.i18n.text('app.update_again'),
+      cancel: this.i18n.text('app.skip'),
     });
     this.isAppUpdaterError = false;
     if (!again) return;
-    await new Promise(done => setTimeout(done, TRY_AGAIN_AFTER));
-    await this.appUpdateAvailablePresent(textOf(texts, 'new_version'), true);
+    await this.appUpdateAvailablePresent(this.i18n.text('app.new_version'), true);
   }
 
   private async showToast(header: string, message: string, submit: string, update: () => void): Promise<void> {
     await this.toastInstanceAppUpdate?.dismiss();
-    const close = textOf(await this.i18n.getGroup('alert'), 'close');
+    const close = this.i18n.text('alert.close');
     const toast = await this.toasts.create({
       color: 'primary',
       position: 'top',

@@ -1,21 +1,21 @@
-import { Component, DestroyRef, type OnInit, inject, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, type OnInit, inject, output, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { personCircle, storefrontOutline } from 'ionicons/icons';
-import { AccountExit } from '../../access/account-exit';
+import { AccountExit } from '../../access';
 import { Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
-import { I18nService, type TextGroup, textOf } from '../../platform/texts';
+import { I18nService } from '../../platform/texts';
 import { ShopServices } from '../../services/people';
 import { ShopActions, type StaffOrBranch, selectCurrentBranch, selectCurrentUser } from '../../store';
 import { NotificationServices } from '../../services/notifications';
-import { IonIcon } from '@ionic/angular';
+import { SharedCommonModule } from '../../widgets/shared';
 
 addIcons({ personCircle, storefrontOutline });
 
@@ -31,7 +31,8 @@ const NOBODY: Shown = { record: null, avatar: '' };
   selector: 'sv-profile',
   templateUrl: './profile-badge.html',
   styleUrl: './profile-badge.css',
-  imports: [IonIcon],
+  imports: [SharedCommonModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ProfileBadge implements OnInit {
   readonly onUpdate = output<{ user: StaffOrBranch | null; branch: StaffOrBranch | null }>();
@@ -53,7 +54,6 @@ export class ProfileBadge implements OnInit {
   private readonly sidebar = inject(SidebarService);
   private readonly spinner = inject(SpinnerService);
   private readonly destroyed = inject(DestroyRef);
-  private texts: TextGroup | undefined;
 
   ngOnInit(): void {
     this.store
@@ -72,6 +72,11 @@ export class ProfileBadge implements OnInit {
     return this.app.appStage.stage ?? 'unknown';
   }
 
+  /** What the badge is, and what its dot says. */
+  get tip(): string {
+    return `${this.i18n.text('sidebar.profile')} — ${this.i18n.text(`sidebar.stage.${this.stage}`)}`;
+  }
+
   getTitle(): string {
     return [this.user().record, this.branch().record]
       .flatMap(record => (record?._id ? [record.name ?? ''] : []))
@@ -79,9 +84,12 @@ export class ProfileBadge implements OnInit {
   }
 
   async openProfile(): Promise<void> {
-    this.texts ??= await this.i18n.getGroup('profile.component.alert');
-    const [header, message, submit] = ['header', 'message', 'submit'].map(key => textOf(this.texts, key));
-    if (await this.alerts.ask({ header, message: message ?? '', submit: submit ?? '' })) await this.leaveProfile();
+    const agreed = await this.alerts.ask({
+      header: this.i18n.text('profile.component.alert.header'),
+      message: this.i18n.text('profile.component.alert.message'),
+      submit: this.i18n.text('profile.component.alert.submit'),
+    });
+    if (agreed) await this.leaveProfile();
   }
 
   /** The account stays signed in; only the person at the counter changes. */
@@ -92,7 +100,6 @@ export class ProfileBadge implements OnInit {
       await this.exit.forgetStaff();
       this.store.dispatch(ShopActions.setCurrentUserAndBranch({ user: null, branch: null }));
       this.notifications.resetNumNotification();
-      await new Promise(done => setTimeout(done, 500));
       await this.router.navigateByUrl('/profile', { replaceUrl: true });
       this.sidebar.hideSidebar(true);
     } finally {

@@ -1,5 +1,6 @@
 import {
   type AfterViewInit,
+  ChangeDetectionStrategy,
   Component,
   DestroyRef,
   ElementRef,
@@ -15,21 +16,18 @@ import { Router } from '@angular/router';
 import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { barChart, cart, grid, medkit, notifications, pricetags, receipt, server, settings } from 'ionicons/icons';
-import { debounceTime } from 'rxjs';
-import { LocalDatabase } from '../../core/database';
+import { distinctUntilChanged, map } from 'rxjs';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { type SidebarBar, SidebarService } from '../../platform/sidebar';
-import { I18nService, textOf } from '../../platform/texts';
+import { I18nService } from '../../platform/texts';
 import { NotificationServices } from '../../services/notifications';
 import { ReceiptActions, selectCurrentBranch, selectNumTodayReceipts } from '../../store';
+import { SharedCommonModule } from '../../widgets/shared';
 import { AuthUIService } from '../sign-in';
 import { ENTRIES, type SidebarEntry, badgeText, entryOfAddress, navigatorSlugList } from './entries';
 import { ProfileBadge } from './profile-badge';
-import { NgTemplateOutlet } from '@angular/common';
-import { IonIcon, IonBadge } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 
 addIcons({ barChart, cart, grid, medkit, notifications, pricetags, receipt, server, settings });
 
@@ -50,7 +48,8 @@ const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'F9', 'Enter'];
     '(focusout)': 'onFocusOut($event)',
     '(document:click)': 'activeKey.set(false)',
   },
-  imports: [ProfileBadge, NgTemplateOutlet, IonIcon, IonBadge, TranslatePipe],
+  imports: [SharedCommonModule, ProfileBadge],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
   readonly navigatorsTop = ENTRIES.slice(1, 7);
@@ -72,10 +71,9 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
   private readonly auth = inject(AuthServices);
   private readonly authUI = inject(AuthUIService);
   private readonly alerts = inject(AlertServices);
-  private readonly i18n = inject(I18nService);
+  protected readonly i18n = inject(I18nService);
   private readonly router = inject(Router);
   private readonly store = inject(Store);
-  private readonly db = inject(LocalDatabase);
   private readonly notifications = inject(NotificationServices);
   private readonly sidebar = inject(SidebarService);
   private readonly windowTitle = inject(Title);
@@ -93,15 +91,20 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
       .subscribe(count => this.numTodayReceipts.set(count));
     this.store
       .select(selectCurrentBranch)
-      .pipe(debounceTime(500), this.until())
-      .subscribe(branch => {
-        if (!branch?._id) return this.unwatch();
+      .pipe(
+        map(branch => branch?._id),
+        distinctUntilChanged(),
+        this.until(),
+      )
+      .subscribe(branchId => {
+        this.unwatch();
+        if (!branchId) return;
         this.watchTodayReceipts();
         this.watchNotifications();
       });
     this.notifications
       .watch()
-      .pipe(debounceTime(1000), this.until())
+      .pipe(this.until())
       .subscribe(count => {
         this.numNotifications.set(Math.max(0, count));
         void this.updateTitle();
@@ -119,9 +122,10 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
     this.menuIndex.set(index);
   }
 
-  showTip(event: Event, key: string): void {
+  showTip(event: Event, text: string): void {
     const { top, height } = (event.currentTarget as HTMLElement).getBoundingClientRect();
-    this.tip.set({ text: key, top: top + height / 2 });
+    // The tip is placed within the pages' frame, which begins below the menu bar, as the sidebar does.
+    this.tip.set({ text, top: top + height / 2 - this.element.nativeElement.getBoundingClientRect().top });
   }
 
   focus(): void {
@@ -188,7 +192,7 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
   }
 
   watchTodayReceipts(): void {
-    const uid = this.db.userUID;
+    const uid = this.auth.user?.uid;
     const branchId = this.app.branch?._id;
     if (this.isWatchTodayReceipts || !uid || !branchId) return;
     this.isWatchTodayReceipts = true;
@@ -197,7 +201,7 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
 
   watchNotifications(): void {
     const branchId = this.app.branch?._id;
-    if (this.isWatchNotifications || !this.db.userUID || !branchId) return;
+    if (this.isWatchNotifications || !this.auth.user?.uid || !branchId) return;
     this.isWatchNotifications = true;
     this.notifications.watchNotifications(branchId);
   }
@@ -237,9 +241,12 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
 
   private async gotoStats(): Promise<false> {
     this.menuIndex.set(navigatorSlugList.indexOf('stats'));
-    const texts = await this.i18n.getGroup('sidebar.stats_alert');
-    const [header, message, submit] = ['header', 'message', 'submit'].map(key => textOf(texts, key));
-    if (!(await this.alerts.ask({ header, message: message ?? '', submit: submit ?? '' }))) return false;
+    const agreed = await this.alerts.ask({
+      header: this.i18n.text('sidebar.stats_alert.header'),
+      message: this.i18n.text('sidebar.stats_alert.message'),
+      submit: this.i18n.text('sidebar.stats_alert.submit'),
+    });
+    if (!agreed) return false;
     if (this.bridge.hostChannel) this.bridge.hostChannel.send('app-external-window', { url: STATISTICS_ADDRESS });
     else window.open(STATISTICS_ADDRESS, '_blank', 'noopener');
     return false;

@@ -1,26 +1,35 @@
-import { Component, type OnDestroy, type OnInit, inject, input, signal } from '@angular/core';
-import { FormBuilder, FormControl, type FormGroup, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  Injector,
+  type OnDestroy,
+  type OnInit,
+  afterNextRender,
+  inject,
+  input,
+  signal,
+} from '@angular/core';
+import { FormBuilder, FormControl, type FormGroup, Validators } from '@angular/forms';
 import { firstValueFrom } from 'rxjs';
-import { LocalDatabase } from '../../core/database';
+import { AccountExit } from '../../access';
 import { Logger } from '../../core/logger';
 import { focusFirst } from '../../platform/keyboard';
 import type { Verifier } from '../../platform/auth';
+import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
 import { FormDialog } from './form-dialog';
 import { internationalPhoneNumber } from './phone-number';
 import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
-import { IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 
 const GENERIC_ERROR = 'เกิดข้อผิดพลาด โปรดลองใหม่อีกครั้ง';
 const INVALID_PHONE = 'โทรศัพท์ไม่ถูกต้อง โปรดลองใหม่อีกครั้ง';
 const INVALID_CODE = 'รหัส OTP ไม่ถูกต้อง โปรดลองใหม่อีกครั้ง';
-const FOCUS_DELAY = 150;
 
 /** Signs the shop's account in, with e-mail and password or with a phone number and a one-time code. */
 @Component({
   selector: 'sv-auth-modal',
   templateUrl: './auth-modal.html',
-  imports: [FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
+  imports: [SharedCommonModule, SharedFormsModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class AuthModal extends FormDialog implements OnInit, OnDestroy {
   readonly type = input<'email' | 'phoneNumber'>('phoneNumber');
@@ -33,7 +42,8 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
   currentIndex = 0;
 
   private readonly forms = inject(FormBuilder).nonNullable;
-  private readonly db = inject(LocalDatabase);
+  private readonly exit = inject(AccountExit);
+  private readonly injector = inject(Injector);
   private verificationId: string | undefined;
   private verifier: Verifier | undefined;
 
@@ -49,11 +59,7 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
 
   ionViewDidEnter(): void {
     if (this.shownState() === 'confirmation') this.focusBox(this.currentIndex);
-    else
-      setTimeout(
-        () => focusFirst(document.querySelector<HTMLElement>('sv-auth-modal input'), 'sv-auth-modal'),
-        FOCUS_DELAY,
-      );
+    else focusFirst(document.querySelector<HTMLElement>('sv-auth-modal input'), 'sv-auth-modal');
   }
 
   override ngOnDestroy(): void {
@@ -69,7 +75,7 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
 
   async login(): Promise<void> {
     if (this.isLoading()) return;
-    if (this.loginFormGroup.invalid) return this.refuse(this.loginFormGroup, 'login.toast');
+    if (this.loginFormGroup.invalid) return this.refuse(this.loginFormGroup, 'login.toast.fail');
     const { email, password } = this.loginFormGroup.getRawValue();
     const signedIn = await this.request(async () => {
       // Whoever is signed in leaves first, so that two accounts never share what a window remembers.
@@ -91,7 +97,6 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
       async error => {
         Logger.warn('one-time code not sent', error.code);
         verifier.reset();
-        await new Promise(done => setTimeout(done, FOCUS_DELAY));
         if (error.code === 'auth/invalid-phone-number') await this.complain(INVALID_PHONE);
         else await this.alertAuthError(error);
       },
@@ -125,20 +130,9 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
     if (await this.request(() => this.auth.phoneCredential(verificationId, code))) await this.submit();
   }
 
-  async loginWithGuest(confirmed = false): Promise<void> {
-    if (!confirmed) {
-      const texts = await this.i18n.getGroup('login.login_with_guest');
-      await this.alerts.present({
-        header: 'warning',
-        cssClass: 'alert-warning',
-        message: String(texts['description'] ?? ''),
-        buttons: [
-          { text: String(texts['submit'] ?? ''), handler: () => void this.loginWithGuest(true) },
-          { text: 'close', role: 'cancel' },
-        ],
-      });
-      return;
-    }
+  async loginWithGuest(): Promise<void> {
+    const message = this.i18n.text('login.login_with_guest.description');
+    if (!(await this.alerts.ask({ message, submit: this.i18n.text('login.login_with_guest.submit') }))) return;
     const signedIn = await this.request(
       () => this.auth.loginWithGuest(),
       error => (error.code?.startsWith('auth/') ? this.complain(GENERIC_ERROR) : this.alertAuthError(error)),
@@ -203,7 +197,7 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
 
   private async clearDataAndSignIn(error: SignInError): Promise<void> {
     const signedIn = await this.request(async () => {
-      await this.db.destroy();
+      await this.exit.clearData();
       return this.auth.signInWithCredential(error.credential);
     });
     if (signedIn) await this.submit();
@@ -229,6 +223,6 @@ export class AuthModal extends FormDialog implements OnInit, OnDestroy {
 
   private focusBox(index: number): void {
     this.currentIndex = index;
-    setTimeout(() => this.box(index)?.focus(), FOCUS_DELAY);
+    afterNextRender(() => this.box(index)?.focus(), { injector: this.injector });
   }
 }

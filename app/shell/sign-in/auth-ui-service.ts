@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { AccountExit } from '../../access/account-exit';
+import { AccountExit } from '../../access';
 import { Logger } from '../../core/logger';
 import { type DialogOptions, type DialogResult, ModalService } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
@@ -9,8 +9,6 @@ import { GuestModal } from './guest-modal';
 import { JoinModal } from './join-modal';
 
 type DialogState = 'login' | 'register' | 'forget_password';
-
-const PAUSE_BEFORE_LEAVING = 1000;
 
 /** Opens the sign-in dialogs one at a time: what one closes with names the next. */
 @Injectable({ providedIn: 'root' })
@@ -36,7 +34,7 @@ export class AuthUIService {
   /** Offers a user of the demo account to leave it and register. */
   async openGuestModal(): Promise<void> {
     const { submit } = await this.modal.create({ component: GuestModal, cssClass: 'dialog-small' }, 'guest-modal');
-    if (submit) await this.exit.leave(PAUSE_BEFORE_LEAVING);
+    if (submit) await this.exit.leave();
   }
 
   async dismissAuthModal(): Promise<void> {

@@ -1,16 +1,15 @@
-import { Component, inject } from '@angular/core';
-import { FormBuilder, Validators, FormsModule, ReactiveFormsModule } from '@angular/forms';
-import { textOf } from '../../platform/texts';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { FormBuilder, Validators } from '@angular/forms';
+import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
 import { FormDialog } from './form-dialog';
 import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
-import { IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 
 /** Asks for the e-mail with which a forgotten password is replaced. */
 @Component({
   selector: 'sv-forget-password-modal',
   templateUrl: './forget-password-modal.html',
-  imports: [FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
+  imports: [SharedCommonModule, SharedFormsModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class ForgetPasswordModal extends FormDialog {
   readonly forgetPasswordFormGroup = inject(FormBuilder).nonNullable.group({
@@ -19,11 +18,11 @@ export class ForgetPasswordModal extends FormDialog {
 
   async forgetPassword(): Promise<void> {
     if (this.isLoading()) return;
-    if (this.forgetPasswordFormGroup.invalid) return this.refuse(this.forgetPasswordFormGroup, 'forget_password.toast');
+    if (this.forgetPasswordFormGroup.invalid)
+      return this.refuse(this.forgetPasswordFormGroup, 'forget_password.toast.fail');
     const email = this.forgetPasswordFormGroup.getRawValue().email.trim();
     if (!(await this.request(() => this.auth.forgetPassword({ email })))) return;
-    const texts = await this.i18n.getGroup('forget_password.toast');
-    await this.toast.success(textOf(texts, 'success') || 'ส่งคำร้องขอรหัสผ่านใหม่สำเร็จ โปรดตรวจสอบอีเมลที่ร้องขอ');
+    await this.toast.success(this.i18n.text('forget_password.toast.success'));
     this.gotoLogin();
   }
 

@@ -6,7 +6,7 @@ import { AlertServices, type ShownToast, ToastService } from '../../platform/ale
 import { AuthServices } from '../../platform/auth';
 import { ModalService } from '../../platform/dialogs';
 import { SpinnerService } from '../../platform/spinner';
-import { I18nService, textOf } from '../../platform/texts';
+import { I18nService } from '../../platform/texts';
 import { type SignInError, signInErrorText } from './sign-in-errors';
 
 /** What the sign-in, registration and password-reset dialogs have in common: one request at a time, and its errors. */
@@ -32,12 +32,11 @@ export abstract class FormDialog implements OnDestroy {
   }
 
   /** Shows the messages under the fields and says why nothing is sent. */
-  protected async refuse(form: FormGroup, texts: string): Promise<void> {
+  protected async refuse(form: FormGroup, key: string): Promise<void> {
     form.markAllAsTouched();
     form.markAllAsDirty();
     this.toast.dismiss();
-    const group = await this.i18n.getGroup(texts);
-    await this.complain(textOf(group, 'fail') || 'โปรดตรวจสอบข้อมูลให้ถูกต้อง');
+    await this.complain(this.i18n.text(key));
   }
 
   /** Runs one request; the form keeps its values whatever comes of it. */

@@ -1,10 +1,9 @@
-import { Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { checkmarkOutline } from 'ionicons/icons';
 import { Logger } from '../../core/logger';
 import { ModalService } from '../../platform/dialogs';
-import { IonIcon, IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { SharedCommonModule } from '../../widgets/shared';
 
 addIcons({ checkmarkOutline });
 
@@ -13,7 +12,8 @@ addIcons({ checkmarkOutline });
   selector: 'sv-guest-modal',
   templateUrl: './guest-modal.html',
   styleUrl: './guest-modal.css',
-  imports: [IonIcon, IonButton, TranslatePipe],
+  imports: [SharedCommonModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class GuestModal {
   private readonly dialogs = inject(ModalService);

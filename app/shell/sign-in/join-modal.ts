@@ -1,20 +1,9 @@
-import { Component, inject } from '@angular/core';
-import {
-  type AbstractControl,
-  FormBuilder,
-  type ValidationErrors,
-  Validators,
-  FormsModule,
-  ReactiveFormsModule,
-} from '@angular/forms';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { type AbstractControl, FormBuilder, type ValidationErrors, Validators } from '@angular/forms';
 import { focusFirst } from '../../platform/keyboard';
-import { textOf } from '../../platform/texts';
+import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
 import { FormDialog } from './form-dialog';
 import { CREDENTIAL_IN_USE, type SignInError } from './sign-in-errors';
-import { IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
-
-const FOCUS_DELAY = 300;
 
 /** The confirmation carries the error, so that it shows under its own field. */
 function samePasswords(form: AbstractControl): ValidationErrors | null {
@@ -29,7 +18,8 @@ function samePasswords(form: AbstractControl): ValidationErrors | null {
 @Component({
   selector: 'sv-join-modal',
   templateUrl: './join-modal.html',
-  imports: [FormsModule, ReactiveFormsModule, IonButton, TranslatePipe],
+  imports: [SharedCommonModule, SharedFormsModule],
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class JoinModal extends FormDialog {
   readonly registerFormGroup = inject(FormBuilder).nonNullable.group(
@@ -42,19 +32,15 @@ export class JoinModal extends FormDialog {
   );
 
   ionViewDidEnter(): void {
-    setTimeout(
-      () => focusFirst(document.querySelector<HTMLElement>('sv-join-modal input'), 'sv-join-modal'),
-      FOCUS_DELAY,
-    );
+    focusFirst(document.querySelector<HTMLElement>('sv-join-modal input'), 'sv-join-modal');
   }
 
   async register(): Promise<void> {
     if (this.isLoading()) return;
-    if (this.registerFormGroup.invalid) return this.refuse(this.registerFormGroup, 'join.toast');
+    if (this.registerFormGroup.invalid) return this.refuse(this.registerFormGroup, 'join.toast.fail');
     const { email, password } = this.registerFormGroup.getRawValue();
     if (!(await this.request(() => this.auth.register({ email: email.trim(), password })))) return;
-    const texts = await this.i18n.getGroup('join.toast');
-    await this.toast.success(textOf(texts, 'success') || 'สมัครสมาชิกสำเร็จ');
+    await this.toast.success(this.i18n.text('join.toast.success'));
     this.gotoLogin();
   }
 

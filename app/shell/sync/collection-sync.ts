@@ -7,7 +7,7 @@ import { Logger } from '../../core/logger';
 import { PictureCache } from '../../core/attachments';
 import { AppServices } from '../../platform/host';
 import { PreloaderService } from '../../platform/preloader';
-import { I18nService, type TextGroup, textOf } from '../../platform/texts';
+import { I18nService } from '../../platform/texts';
 import { withinTime } from '../../platform/waiting';
 import { ReceiptServices } from '../../services/sale';
 
@@ -66,14 +66,14 @@ export class CollectionSync {
   /** Rejects with a `CollectionSyncError` at the first collection that fails; later ones are not touched. */
   async syncDatabase(collections: readonly string[], branches: readonly SyncBranch[]): Promise<void> {
     const names = collections.length ? collections : COLLECTIONS;
-    const texts = await this.i18n.getGroup('app');
     const status = await withinTime('sync status', REQUEST_LIMIT, this.dbCloud.getDatabaseSyncStatus());
     for (const [index, collection] of names.entries()) {
       if (this.app.appStage.stage !== 'online') throw new OfflineError(collection);
-      const title = textOf(texts, 'syncing') + labelOf(texts, collection);
+      const label = this.i18n.word('app.sync', collection);
+      const title = this.i18n.text('app.syncing') + label;
       this.preloader.update({ title, currentBytes: index + 1, totalBytes: names.length });
       if (collection === 'receipts') await this.sendReceipts(title, branches);
-      else await this.bringUpToDate(collection, title, status?.[collection], labelOf(texts, collection));
+      else await this.bringUpToDate(collection, title, status?.[collection], label);
     }
   }
 
@@ -142,8 +142,6 @@ export class CollectionSync {
     }
   }
 }
-
-const labelOf = (texts: TextGroup, collection: string) => textOf(texts, `sync.${collection}`) || collection;
 
 /** The local days on which the receipts were paid, each once. */
 export function paidDates(receipts: readonly { paidAt?: unknown }[]): string[] {

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { ErrorReporter, Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AppServices, DesktopBridge } from '../../platform/host';
@@ -10,6 +10,7 @@ import { quotes } from './quotes';
 import { ShopPreparation, type StartFailure } from './shop-preparation';
 import { isUnderWay } from './sync-stamp';
 
+/** Another window's run tells of itself through the pages' storage only; the user sees these seconds counted. */
 const POLL = 1000;
 const HEARTBEAT = 5000;
 const SEARCH_LIMIT = 1500;
@@ -21,6 +22,7 @@ const SEARCH_LIMIT = 1500;
 @Component({
   selector: 'sv-database-sync-page',
   template: '',
+  changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DatabaseSyncPage {
   private static running: Promise<void> | undefined;
