@@ -23,6 +23,7 @@ export abstract class PartyForm<Name extends string> {
   private shownId: string | undefined;
   private isFilling = false;
 
+  // eslint-disable-next-line @angular-eslint/prefer-inject -- each form hands over its own controls
   protected constructor(protected readonly controls: Record<Name, TextControl>) {
     this.group = new FormGroup<Record<string, TextControl>>(controls);
     this.group.valueChanges.pipe(takeUntilDestroyed()).subscribe(() => {
