@@ -16,6 +16,7 @@ import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { warning } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
+import { PictureCache } from '../core/attachments';
 import type { DocumentLine } from '../core/documents';
 import { Logger } from '../core/logger';
 import { AlertServices } from '../platform/alerts';
@@ -49,6 +50,9 @@ import { ProductShelf } from './search/product-shelf';
 import { ReceiptBar } from './slots/receipt-bar';
 
 addIcons({ warning });
+
+/** Marks the window while this page is shown, for the place of the toasts. */
+const AT_COUNTER = 'sv-at-counter';
 
 const OWN_KEYS = ['F1', 'F2', 'F3', 'F4', 'F5', 'F6', 'F10', 'F11', 'ArrowUp', 'ArrowDown'];
 
@@ -125,7 +129,10 @@ export class Pos implements OnDestroy {
     this.open.shown.pipe(takeUntilDestroyed()).subscribe(receipt => void this.buyer.show(receipt));
     inject(RingUp)
       .added.pipe(takeUntilDestroyed())
-      .subscribe(({ line }) => this.cart().showAdded(line));
+      .subscribe(({ line }) => {
+        this.cart().showAdded(line);
+        if (!(line._id! in PictureCache.ProductPictures)) void this.loadPictures([line]);
+      });
     this.paying.pricesAccepted.pipe(takeUntilDestroyed()).subscribe(() => this.notify(''));
     this.paying.finished.pipe(takeUntilDestroyed()).subscribe(() => this.focusItemList());
     // Promotions begin and end at midnight, also at a till that is never switched off.
@@ -141,6 +148,7 @@ export class Pos implements OnDestroy {
     this.sidebar.hideSidebar(false);
     this.sidebar.setMenuIndex('pos', 1);
     this.buyer.panel = this.contact();
+    document.body.classList.add(AT_COUNTER);
 
     this.visit?.unsubscribe();
     const visit = (this.visit = new Subscription());
@@ -214,14 +222,19 @@ export class Pos implements OnDestroy {
     this.ready.set(true);
     this.focusItemList();
     void this.stockWatch.watchItemStocks(branch._id);
-    const lines = this.open.receipts().flatMap(({ items }) => items);
-    void this.shelf()
-      .grid()
-      .loadItemPictures(lines)
-      .then(() => this.open.redraw());
+    void this.loadPictures(this.open.receipts().flatMap(({ items }) => items));
     if (!branch.name && this.auth.user && !this.auth.user.isAnonymous) this.askForBranchName();
     else if (localStorage.getItem('show_tooltip') !== null) this.openKeyHelp();
     return true;
+  }
+
+  private async loadPictures(lines: DocumentLine[]): Promise<void> {
+    await this.shelf().grid().loadItemPictures(lines);
+    const receipt = this.open.current();
+    const shown = lines.filter(line => PictureCache.ProductPictures[line._id ?? ''] && receipt.items.includes(line));
+    if (this.visit?.closed) return;
+    for (const line of shown) this.display.addOrUpdateItem(line);
+    this.open.redraw();
   }
 
   private listen(visit: Subscription): void {
@@ -244,6 +257,7 @@ export class Pos implements OnDestroy {
   private leave(): void {
     if (!this.visit || this.visit.closed) return;
     this.visit.unsubscribe();
+    document.body.classList.remove(AT_COUNTER);
     void this.open.flush();
     this.stockWatch.unwatchItemStocks();
     this.notes.toastInfoDismiss();

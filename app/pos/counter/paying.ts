@@ -32,6 +32,9 @@ const NOTHING_DUE: Tender = {
   isPromptpayQRWithGrandTotal: false,
 };
 
+/** The cashier's next keys come quicker than a dialog slides in or out. */
+const AT_ONCE = { animated: false };
+
 /** From F4 to the next empty receipt: the checks, the money, the stored sale and the thanks. */
 @Injectable()
 export class Paying {
@@ -124,7 +127,7 @@ export class Paying {
   }
 
   private async openCalculatorModal(grandTotal: number): Promise<Tender | undefined> {
-    const dialog = { component: CalculatorModal, componentProps: { grandTotal } };
+    const dialog = { component: CalculatorModal, componentProps: { grandTotal }, ...AT_ONCE };
     const { submit, cash, payVia, ...answer } = await this.modals.create<PaymentAnswer>(dialog, 'calculator-modal');
     if (!submit || !payVia) return undefined;
     return { cash: toNumber(cash), payVia, isPromptpayQRWithGrandTotal: answer.isPromptpayQRWithGrandTotal === true };
@@ -180,7 +183,7 @@ export class Paying {
       void CacheStore.clearCacheDataByStartkey('find_receipts');
       this.display.presentThankyouModal(receipt);
       await this.turns.noAlertOpen();
-      await this.modals.create({ component: ThankyouModal, componentProps: { receipt } }, 'thankyou-modal');
+      await this.modals.create({ component: ThankyouModal, componentProps: { receipt }, ...AT_ONCE }, 'thankyou-modal');
     } finally {
       // Whatever becomes of the dialog, a stored sale never stays open to be paid again.
       this.date.resetReceiptDate();

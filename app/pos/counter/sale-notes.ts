@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
 
+const SCANNED_TIME = 1500;
 const SELLER_NOTE_TIME = 15_000;
 const CUSTOMER_NOTE_TIME = 3_600_000;
 
@@ -11,7 +12,15 @@ export class SaleNotes {
   private readonly toast = inject(ToastService);
   private readonly i18n = inject(I18nService);
   private readonly sellerNotes = new Map<string, number | undefined>();
+  private scanned: number | undefined;
   private customerNote: number | undefined;
+
+  /** Only the last scan is confirmed: a pile of them would hide the products. */
+  async showScanned(name: string): Promise<void> {
+    this.close(this.scanned);
+    const message = this.i18n.text('pos.toast.scanned', { name });
+    this.scanned = (await this.toast.success(message, false, false, false, SCANNED_TIME))?.toastId;
+  }
 
   /** Ten boxes scanned one by one show their note once, not ten times over. */
   async showSellerNote(note: string | null | undefined): Promise<void> {

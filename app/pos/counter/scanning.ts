@@ -15,10 +15,9 @@ import { saleItem } from '../grid';
 import { OpenReceipts } from './open-receipts';
 import { Paying } from './paying';
 import { RingUp } from './ring-up';
+import { SaleNotes } from './sale-notes';
 import { SaleSettings } from './sale-settings';
 import { Turns } from './turns';
-
-const SCANNED_TOAST_TIME = 1500;
 
 export const findUnitByBarcode = (units: readonly UnitRecord[] | undefined, code: string): UnitRecord[] =>
   (units ?? []).filter(({ barcode, barcodes }) => (barcode ? barcode === code : barcodes?.includes(code)));
@@ -36,6 +35,7 @@ export class Scanning {
   private readonly turns = inject(Turns);
   private readonly ringUp = inject(RingUp);
   private readonly paying = inject(Paying);
+  private readonly notes = inject(SaleNotes);
   private readonly settings = inject(SaleSettings);
   private readonly alerts = inject(AlertServices);
   private readonly toast = inject(ToastService);
@@ -85,7 +85,7 @@ export class Scanning {
   }
 
   private announce({ name = '', quantity, unit }: DocumentLine): void {
-    void this.toast.success(this.i18n.text('pos.toast.scanned', { name }), false, false, false, SCANNED_TOAST_TIME);
+    void this.notes.showScanned(name);
     this.play('scanner_success1');
     if (this.settings.sound.scannerSound)
       this.voice.play(`${name.split(' ')[0]} ${quantity} ${unit?.name?.trim() ?? ''}`);
