@@ -8,7 +8,11 @@ const LAYERS = ['core', 'platform', 'services', 'store', 'widgets'];
 
 function place(file, root) {
   const parts = path.relative(root, file).split(path.sep);
-  return { program: parts[0], folder: parts.length > 2 || (parts.length === 2 && !path.extname(file)) ? parts[1] : '', parts };
+  return {
+    program: parts[0],
+    folder: parts.length > 2 || (parts.length === 2 && !path.extname(file)) ? parts[1] : '',
+    parts,
+  };
 }
 
 /** The reason why `from` may not import `to`, or nothing. */
@@ -29,7 +33,9 @@ export function borderFault(from, to, root) {
   if (lower >= 0 && upper > lower) return `${source.folder} lies below ${target.folder}`;
   if (lower < 0 && upper < 0 && target.parts.length > 3) return `use ${target.folder} through its index`;
   const wayBack = lower < 0 && upper < 0 && wayBetween(target.folder, source.folder, root);
-  return wayBack ? `areas in a circle: ${[source.folder, ...wayBack].join(' → ')}; move what they share down` : undefined;
+  return wayBack
+    ? `areas in a circle: ${[source.folder, ...wayBack].join(' → ')}; move what they share down`
+    : undefined;
 }
 
 const usedByArea = new Map();
@@ -42,7 +48,9 @@ function areasUsedBy(area, root) {
   const used = files.flatMap(file =>
     [...readFileSync(path.join(folder, file), 'utf8').matchAll(/(?:from |import\()'(\.\.[^']*)'/g)]
       .map(([, source]) => place(path.resolve(folder, path.dirname(file), source), root))
-      .flatMap(({ program, folder }) => (program === 'app' && folder !== area && !LAYERS.includes(folder) ? folder : [])),
+      .flatMap(({ program, folder }) =>
+        program === 'app' && folder !== area && !LAYERS.includes(folder) ? folder : [],
+      ),
   );
   return usedByArea.set(area, new Set(used)).get(area);
 }
@@ -61,7 +69,11 @@ function wayBetween(from, to, root, passed = new Set()) {
 export const borders = {
   rules: {
     'no-database-in-component': {
-      meta: { type: 'problem', schema: [], messages: { fault: 'Components ask the store or a service, not a database.' } },
+      meta: {
+        type: 'problem',
+        schema: [],
+        messages: { fault: 'Components ask the store or a service, not a database.' },
+      },
       create(context) {
         const databases = [];
         return {

@@ -5,7 +5,9 @@ import { until } from './until';
 
 const CONTROLS = [
   'button, a, label, ion-button, ion-item, ion-toggle, ion-checkbox, ion-radio, [tabindex="0"]',
-  ...['button', 'tab', 'option', 'menuitem', 'switch', 'checkbox', 'radio', 'link', 'row'].map(role => `[role=${role}]`),
+  ...['button', 'tab', 'option', 'menuitem', 'switch', 'checkbox', 'radio', 'link', 'row'].map(
+    role => `[role=${role}]`,
+  ),
 ].join(', ');
 
 // Six keys in one go would be taken for a scanner's burst.
@@ -141,7 +143,9 @@ export class Person {
       const shown = await this.text().catch(String);
       const picture = path.join(tmpdir(), `savanto-failure-${Date.now()}.png`);
       await this.page.screenshot({ path: picture }).catch(() => undefined);
-      throw new Error(`${(error as Error).message} At ${this.page.url()} the window shows (${picture}): ${shown.slice(0, 1500)}`);
+      throw new Error(
+        `${(error as Error).message} At ${this.page.url()} the window shows (${picture}): ${shown.slice(0, 1500)}`,
+      );
     }
   }
 

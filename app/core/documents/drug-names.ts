@@ -111,15 +111,19 @@ export function ingredientsOf(name: string): Ingredient[] {
 function ingredientOf(text: string): Ingredient {
   const substances: string[] = [];
   const salts: string[] = [];
-  const withoutVitamins = text.replace(/(?:\bvit(?:amin)?|วิตามิน)\W*([a-k])(?![a-z])[ -]?(\d{1,2}(?!\d))?/g, (_, letter, number) => {
-    substances.push(`vitamin${letter}${letter === 'b' ? (number ?? '') : ''}`);
-    return ' ';
-  });
+  const withoutVitamins = text.replace(
+    /(?:\bvit(?:amin)?|วิตามิน)\W*([a-k])(?![a-z])[ -]?(\d{1,2}(?!\d))?/g,
+    (_, letter, number) => {
+      substances.push(`vitamin${letter}${letter === 'b' ? (number ?? '') : ''}`);
+      return ' ';
+    },
+  );
   for (const word of withoutVitamins.match(/[a-z]+/g) ?? []) {
     const sound = soundOf(word);
     const salt = SALT.exec(sound)?.[1];
     if (salt) salts.push(salt);
-    else if (word.length >= SHORTEST_NAME && !OTHER_WORDS.includes(sound) && !HYDRATE.test(sound)) substances.push(word);
+    else if (word.length >= SHORTEST_NAME && !OTHER_WORDS.includes(sound) && !HYDRATE.test(sound))
+      substances.push(word);
   }
   // Thai has no blanks between its words: the known ones are cut out, and what is left names substances.
   for (const run of withoutVitamins.match(/[\u0e01-\u0e4e]+/g) ?? []) {
