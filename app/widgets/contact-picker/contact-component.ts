@@ -155,7 +155,7 @@ export class ContactComponent implements OnDestroy {
   async openDrugAllergyModel(hideSubmit: boolean): Promise<boolean> {
     const name = 'customer-drug-allergy-modal';
     const isAcknowledged = await this.openCustomerModal(CustomerDrugAllergyModal, name, { hideSubmit });
-    if (this.areAllergiesUnknown()) await this.selectContact(this.party());
+    void this.refreshAllergies();
     return isAcknowledged;
   }
 
@@ -191,7 +191,15 @@ export class ContactComponent implements OnDestroy {
     );
     if (!this.menus.open(this.menuName()) || !this.isInit || this.app.appStage.stage !== 'online') return;
     this.isInit = false;
-    void this.partySync.sync(kind);
+    // A quick choice is made before the cloud has answered.
+    void this.partySync.sync(kind).then(() => this.refreshAllergies());
+  }
+
+  private async refreshAllergies(): Promise<void> {
+    const turn = this.turn;
+    const allergies = await this.readAllergies(this.party());
+    // What was known stays when it can't be read again.
+    if (allergies && turn === this.turn) this.allergies.set(allergies);
   }
 
   private async readAllergies(party: ShownParty): Promise<StoredAllergy[] | null> {
