@@ -140,7 +140,8 @@ it('lists a customer whom another till has entered, with his allergies and purch
     grandTotal: 1230,
     items: [{ name: 'Cetirizine 10 mg', unitName: 'กล่อง', pricePerUnit: 615, quantity: 2, total: 1230 }],
   };
-  await first.write(purchase, ...SOMPORN);
+  await first.write(...SOMPORN);
+  await first.write(purchase);
   // The history is read from the cloud, behind whatever this till still has to send.
   await first.key('F2');
   await first.press('ดูประวัติ');
