@@ -1,0 +1,8 @@
+import { NgModule } from '@angular/core';
+import { CsvReader } from './csv-reader';
+
+export * from './csv-reader';
+export type { CsvRows } from './split-csv';
+
+@NgModule({ imports: [CsvReader], exports: [CsvReader] })
+export class CsvReaderModule {}
