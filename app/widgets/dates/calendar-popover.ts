@@ -1,4 +1,4 @@
-import { LOCALE_ID, inject, signal } from '@angular/core';
+import { ElementRef, LOCALE_ID, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { format } from 'date-fns';
 import { addIcons } from 'ionicons';
@@ -33,9 +33,8 @@ export abstract class CalendarPopover<Answer> {
   private isClosing = false;
 
   constructor() {
-    import('cally').then(
-      () => this.isReady.set(true),
-      (error: unknown) => Logger.error('calendar not loaded', error),
+    this.showCalendar(inject(ElementRef).nativeElement).catch((error: unknown) =>
+      Logger.error('calendar not shown', error),
     );
     inject(KeypressService)
       .watch(CALENDAR_VIEW)
@@ -65,5 +64,15 @@ export abstract class CalendarPopover<Answer> {
     if (this.isClosing) return;
     this.isClosing = true;
     await this.popovers.dismiss(answer).catch((error: unknown) => Logger.warn('calendar not closed', error));
+  }
+
+  /** The focus goes to the chosen day, from where the arrow keys walk. */
+  private async showCalendar(host: HTMLElement): Promise<void> {
+    const loaded = import('cally').then(() => this.isReady.set(true));
+    const presented = new Promise(done => document.addEventListener('ionPopoverDidPresent', done, { once: true }));
+    await Promise.all([loaded, presented]);
+    // The calendar draws its days after the frame that has brought it.
+    for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
+    if (!this.isClosing) host.querySelector<HTMLElement>('calendar-date, calendar-range')?.focus();
   }
 }

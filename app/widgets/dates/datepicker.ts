@@ -41,6 +41,7 @@ export class Datepicker extends CalendarPopover<DatepickerAnswer> {
   readonly maxDate = input<DateValue>();
   readonly title = input('datepicker.title');
   readonly selectedDateText = input('datepicker.selected_date');
+  /** Empty: no submit button, and a picked day is the answer at once. */
   readonly submitText = input('datepicker.button.submit');
   /** Empty: no clear button. */
   readonly clearText = input('datepicker.button.clear');
@@ -69,7 +70,9 @@ export class Datepicker extends CalendarPopover<DatepickerAnswer> {
 
   protected pick({ target }: Event): void {
     const day = readDate(`${(target as HTMLElement & { value: string }).value}T00:00`);
-    if (day) this.chosen.set(day);
+    if (!day) return;
+    this.chosen.set(day);
+    if (!this.submitText()) this.submit();
   }
 
   protected follow(event: Event): void {
