@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { ReplaySubject } from 'rxjs';
-import { PopoverServices, popoverLeaveAnimation } from '../../platform/dialogs';
+import { PopoverServices } from '../../platform/dialogs';
 import { KeypressService } from '../../platform/keyboard';
 import { ScannerService } from '../../platform/scanner';
 import { NUMPAD_VIEW, type NumberType, type NumpadAnswer, NumpadModal } from './numpad-modal';
@@ -24,9 +24,6 @@ export interface NumpadPlace {
   event?: Event;
   backdropDismiss?: boolean;
 }
-
-/** The answer comes when the popover has gone, and the next keys are on their way by then. */
-const leaveAnimation = (element: HTMLElement) => popoverLeaveAnimation(element).duration(80);
 
 /** Opens the keypad popover without losing what a quick hand types while it is being built. */
 @Injectable({ providedIn: 'root' })
@@ -60,7 +57,7 @@ export class NumpadPopover {
     };
     try {
       const componentProps = { ...question, earlyKeys, withdrawn: question.event && this.scan };
-      const options = { ...place, component: NumpadModal, componentProps, leaveAnimation };
+      const options = { ...place, component: NumpadModal, componentProps };
       const answer = await this.popovers.create<NumpadAnswer>(options, NUMPAD_VIEW);
       return answer?.submit ? answer : undefined;
     } finally {

@@ -1,9 +1,8 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { IonBadge } from '@ionic/angular';
-import { MAIN_BRANCH } from '../../../contracts/rules';
 import { Logger } from '../../core/logger';
-import { AppServices } from '../../platform/host';
+import { Rights } from '../../store/shop';
 
 /** One task of an area. Its texts are translated already. */
 export interface NavCard {
@@ -33,8 +32,8 @@ export class NavCardComponent {
   readonly navigators = input.required<readonly (readonly NavCard[])[]>();
 
   private readonly router = inject(Router);
-  private readonly app = inject(AppServices);
-  readonly canWrite = computed(() => this.app.user?.role === 'leader' && this.app.branch?._id === MAIN_BRANCH);
+  private readonly rights = inject(Rights);
+  readonly canWrite = computed(() => this.rights.may('ownerTasks'));
   protected readonly groups = computed(() =>
     this.navigators()
       .map(cards => cards.filter(card => !card.leaderAndMainBranch || this.canWrite()))

@@ -44,6 +44,7 @@ export interface Checkbox {
 
     ion-checkbox::part(label) {
       margin-inline-start: var(--sv-gap);
+      padding-block: 10px;
       white-space: normal;
     }
 
