@@ -58,6 +58,7 @@ it('finds a customer by three letters, and makes a new one with her allergy', as
   // Escape closes the suggestions, then the dialog, and the menu stays.
   await till.key('F2');
   await till.press('เพิ่มลูกค้า', MENU);
+  await till.page.waitForSelector('input[name=name]:focus');
   await till.fill({ '#allergic-drug': 'para' });
   await till.sees('Paracetamol', 'sv-product-selector');
   await till.key('Escape');

@@ -28,8 +28,6 @@ const ENTRIES: { text: string; action: ContactAction }[] = [
   styles: `
     ::ng-deep .contact-actions-popover {
       --width: 320px;
-      /* The kit measures from the window's top, above the menu bar. */
-      top: calc(100% - 100vh);
     }
     h2 {
       border-top: 0;

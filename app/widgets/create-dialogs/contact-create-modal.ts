@@ -26,11 +26,6 @@ export class ContactCreateModal extends CreateDialog<ContactValues> {
   private readonly contacts = inject(ContactServices);
   private readonly store = inject(Store);
 
-  /** The dialog takes the focus when it has come in, whoever had it. */
-  ionViewDidEnter(): void {
-    this.form().firstFocus();
-  }
-
   protected entered(): ContactValues | undefined {
     return this.form().invalid() ? undefined : this.form().prepareData();
   }

@@ -25,11 +25,6 @@ export class CustomerCreateModal extends CreateDialog<NewCustomer> {
   private readonly requests = inject(Requests);
   private readonly store = inject(Store);
 
-  /** The dialog takes the focus when it has come in, whoever had it. */
-  ionViewDidEnter(): void {
-    this.form().firstFocus();
-  }
-
   protected entered(): NewCustomer | undefined {
     const form = this.form();
     return form.invalid() ? undefined : { ...form.getData(), drugAllergy: form.getDrugAllergyValue() };

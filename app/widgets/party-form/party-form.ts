@@ -1,7 +1,7 @@
-import { Directive, ElementRef, afterNextRender, inject, input, output } from '@angular/core';
+import { Directive, ElementRef, inject, input, output } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormGroup } from '@angular/forms';
-import { focusFirst } from '../../platform/keyboard';
+import { focusFirst, whenShown } from '../../platform/keyboard';
 import { type TextControl, focusFault, showFaults, trimmed } from '../text-fields';
 import { DOCUMENT_FIELDS, GENERAL_FIELDS } from './party-fields';
 
@@ -29,7 +29,7 @@ export abstract class PartyForm<Name extends string> {
     this.group.valueChanges.pipe(takeUntilDestroyed()).subscribe(() => {
       if (!this.isFilling) this.onChange.emit(this.typed);
     });
-    afterNextRender(() => this.focus() && this.firstFocus());
+    whenShown(() => this.focus() && this.firstFocus());
   }
 
   /** True when a field breaks its rules; the messages then show, and the first such field has the keyboard. */
