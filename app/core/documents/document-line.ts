@@ -59,6 +59,8 @@ export type StoredLine = {
   selectorType: string;
   itemKey: string;
   promotion: ItemPromotion | null;
+  /** The drug registers ask for it. */
+  manufacturer?: string;
 };
 
 const copy = <Value extends object>(value: Value | null | undefined): Value | null => (value ? { ...value } : null);
@@ -141,4 +143,5 @@ export const storedLine = (line: DocumentLine): StoredLine => ({
   selectorType: line.selectorType || '',
   itemKey: line.itemKey || '',
   promotion: line.promotion || null,
+  ...(line.manufacturer && { manufacturer: line.manufacturer }),
 });
