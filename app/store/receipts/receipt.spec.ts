@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { AppServices } from '../../platform/host';
 import { ReceiptServices } from '../../services/sale';
 import { branch, paid, sell, stocked } from '../../testing/counter';
@@ -66,4 +66,18 @@ it('answers an export that fails, and the next one', async () => {
   await pages.shop.goOnline();
   const { receipts } = await pages.ask(requestReceipts({ date: today, branch }), requestedReceipts);
   expect(receipts.length).toBeGreaterThanOrEqual(13);
+});
+
+it('begins today’s count anew after midnight', async () => {
+  const { shop, store } = pages;
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  await shop.get(ReceiptServices).updateNumberOfTodayReceipts({ branch });
+  shop.get(ReceiptServices).unwatchTodayReceipts();
+  store.dispatch(ReceiptActions.watchTodayReceipts({ uid: shop.account, branchId: branch._id }));
+  await vi.waitFor(() => expect(selectNumTodayReceipts(pages.state())).toBe(15), 5000);
+  vi.setSystemTime(Date.now() + 24 * 3_600_000);
+  vi.advanceTimersByTime(30_000);
+  await vi.waitFor(() => expect(selectNumTodayReceipts(pages.state())).toBe(0), 5000);
+  store.dispatch(ReceiptActions.unwatchTodayReceipts());
 });
