@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, signal, vi
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { addIcons } from 'ionicons';
 import { pricetags } from 'ionicons/icons';
+import { debounceTime } from 'rxjs';
 import type { CategoryLink, ItemPromotion } from '../../../contracts/rules';
 import type { DocumentLine, PosItem, Receipt } from '../../core/documents';
 import { ToastService } from '../../platform/alerts';
@@ -21,6 +22,9 @@ import { QuickPanel } from '../quick-panel/quick-panel';
 import { SearchBar } from './search-bar';
 
 addIcons({ pricetags });
+
+/** A run of scans has the stock of its goods read once, after the last. */
+const RECOUNT_PAUSE = 500;
 
 /** The left of the sale screen: the products, narrowed down by a search, a category or the running promotions. */
 @Component({
@@ -63,6 +67,9 @@ export class ProductShelf {
         this.isBarcodeError = true;
       });
     this.ringUp.added.pipe(takeUntilDestroyed()).subscribe(() => this.isBarcodeError && this.searchBar().search(''));
+    this.ringUp.added
+      .pipe(debounceTime(RECOUNT_PAUSE), takeUntilDestroyed())
+      .subscribe(({ receipt }) => this.grid().refreshItemStocks(receipt.getItemIds()));
     this.open.shown.pipe(takeUntilDestroyed()).subscribe(receipt => this.showLabelsOf(receipt));
     paying.stored.pipe(takeUntilDestroyed()).subscribe(receipt => this.grid().refreshItemStocks(receipt.getItemIds()));
     paying.finished.pipe(takeUntilDestroyed()).subscribe(() => this.searchBar().search(''));
