@@ -1,10 +1,11 @@
-import { ChangeDetectionStrategy, Component, ElementRef, Injector, afterNextRender, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, afterRenderEffect, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { PictureCache } from '../../core/attachments';
 import { AuthServices } from '../../platform/auth';
+import { focusFirst } from '../../platform/keyboard';
 import { ContactServices, PartyDuplicates } from '../../services/people';
 import { ShopActions } from '../../store';
 import { AvatarUploader } from '../../widgets/avatar-uploader';
@@ -62,9 +63,13 @@ export class ProfileEditPage extends SettingsFormPage {
   private readonly duplicates = inject(PartyDuplicates);
   private readonly auth = inject(AuthServices);
   private readonly store = inject(Store);
-  private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private storedAvatar = '';
+
+  constructor() {
+    super();
+    afterRenderEffect(() => this.ready() && this.firstFocus());
+  }
 
   /** The way back leads to this very page: all there is to close is what was typed. */
   override async close(): Promise<void> {
@@ -75,11 +80,6 @@ export class ProfileEditPage extends SettingsFormPage {
     const profile = (await firstValueFrom(this.contacts.getContact(this.branchId, false))) || undefined;
     this.storedAvatar = profile?.avatar ?? '';
     this.form.reset({ ...optionsOf(EMPTY, { ...profile }), avatar: this.storedAvatar });
-  }
-
-  override async enter(): Promise<void> {
-    await super.enter();
-    afterNextRender(() => this.firstFocus(), { injector: this.injector });
   }
 
   protected async save(): Promise<boolean> {
@@ -118,7 +118,7 @@ export class ProfileEditPage extends SettingsFormPage {
   }
 
   private firstFocus(): void {
-    this.element.querySelector<HTMLElement>('sv-text-field input')?.focus();
+    focusFirst(this.element.querySelector<HTMLElement>('sv-text-field input'), 'sv-profile-edit-page');
   }
 }
 
