@@ -135,7 +135,10 @@ async function printRoll(session: CDPSession, width: number): Promise<PrintedShe
 
 async function printPages(session: CDPSession, size: { width: number; height: number }): Promise<PrintedSheet> {
   const pdf = await toPdf(session, size);
-  return { pdf, ...(pageSize(pdf) ?? size) };
+  const drawn = pageSize(pdf) ?? size;
+  // The browser rounds a page to its own units; the printer knows its labels by their true size.
+  const isAsAsked = Math.abs(drawn.width - size.width) < 1 && Math.abs(drawn.height - size.height) < 1;
+  return { pdf, ...(isAsAsked ? size : drawn) };
 }
 
 /** A size that the markup's own style gives its pages goes before the one of the job. */
