@@ -144,17 +144,18 @@ function order(line: ReceiptSlipLine, shop: ReceiptSlipShop): Markup {
   </div>`;
 }
 
+/** Rows, not a table: in large type on narrow paper an amount goes under its title, and never past the edge. */
 function totals({ receipt, billPrices, translate }: ReceiptSlip): Markup {
   const row = (style: string, [title, value]: SlipRow) =>
-    markup`<tr class="${style}"><td><span>${title}</span></td> <td class="price"><span>${value}</span></td></tr>`;
-  return markup`<table>
+    markup`<div class="sum ${style}"><span>${title}</span> <span class="price">${value}</span></div>`;
+  return markup`<div class="sums">
     ${row('subtotal', ['จำนวนสินค้า', `${quantity(receipt.items?.length ?? 0)} รายการ`])}
     ${billPriceRows(receipt, billPrices ?? [], translate).map(price => row('other-prices', price))}
     ${row('total', ['ยอดสุทธิ', amount(receipt.grandTotal)])}
     ${paymentRows(receipt).map(payment => row('payment-channel', payment))}
     ${row('cash', ['รับเงิน', amount(receipt.cash)])}
     ${row('change', ['เงินทอน', amount(receipt.change)])}
-  </table>`;
+  </div>`;
 }
 
 function paymentCode(receipt: SlipReceipt, shop: ReceiptSlipShop): Content {

@@ -23,19 +23,17 @@ export const SLIP_STYLES = `
 .receipt-content .order-sum > :first-child { flex: 1 1 min-content; overflow-wrap: break-word; min-width: 0; }
 .receipt-content .whole { display: inline-block; }
 .receipt-content .price { margin-left: auto; text-align: right; white-space: nowrap; }
-.receipt-content table { width: 100%; margin-top: 8px; border-top: 1px dashed #000; border-collapse: separate;
-  border-spacing: 0; font: inherit; }
-.receipt-content td { text-align: right; vertical-align: top; }
-.receipt-content td:first-child { width: 100%; padding-right: 8px; }
-.receipt-content .subtotal > td { padding-top: 12px; }
-.receipt-content .total > td { padding-block: 8px 12px; font-weight: 700; vertical-align: middle; }
-.receipt-content .total span { display: inline-block; white-space: nowrap; transform: scaleY(2); }
-.receipt-content .change > td { padding-bottom: 8px; }
+.receipt-content .sums { margin-top: 8px; padding: 12px 0 8px; border-top: 1px dashed #000; }
+.receipt-content .sum { display: flex; flex-wrap: wrap; column-gap: 8px; text-align: right; }
+.receipt-content .sum > :first-child { flex: 1 1 min-content; overflow-wrap: break-word; min-width: 0; }
+.receipt-content .sum > .price { min-width: 3.25em; }
+.receipt-content .total { padding: 2px 0 6px; font-weight: 700; line-height: 2.6; white-space: nowrap; }
+.receipt-content .total > * { transform: scaleY(2); }
 .receipt-content .receipt-vat-message { font-weight: 700; text-align: right; }
 .receipt-content .receipt-remark { padding: 12px 0; white-space: pre-line; }
 .receipt-content .document-footer { margin-top: max(8px, var(--top)); padding-top: 8px; border-top: 1px dashed #000;
   text-align: center; }
-.receipt-content .promptpay-mark { display: inline-block; width: 118px; border: 1px solid #000; border-radius: 4px;
+.receipt-content .promptpay-mark { display: inline-block; width: 118px; max-width: 100%; margin-top: 4px; border: 1px solid #000; border-radius: 4px;
   font-size: 14px; font-weight: 700; line-height: 22px; }
 .receipt-content .qrcode-content { width: 140px; }
 .receipt-content .receipt-message { padding: 12px 0; text-align: center; white-space: pre-line; }
