@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input, output, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, output, viewChild } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 import { IonCheckbox, IonToggle } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -41,15 +41,23 @@ export class LabelForm {
   protected readonly mealTimings = MEAL_TIMINGS;
   protected readonly minDate = startOfDay(new Date());
   protected readonly maxDate = addYears(new Date(), 5);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   /** Without a content it clears the form. */
   setValue(content?: LabelFormValue): void {
     fillLabelForm(this.formGroup(), content);
   }
 
-  /** True when a field breaks its rule; every such field then says why. */
+  /** True when a field breaks its rule. Every such field then says why, and the first is brought into view. */
   invalid(): boolean {
-    return showFaults(this.formGroup()) || this.expInput().invalid;
+    if (showFaults(this.formGroup())) {
+      const field = this.host.querySelector<HTMLElement>('input.ng-invalid');
+      field?.focus();
+      field?.scrollIntoView({ block: 'center' });
+      return true;
+    }
+    if (this.expInput().invalid) this.expInput().focus();
+    return this.expInput().invalid;
   }
 
   protected timingChanged(timing: (typeof MEAL_TIMINGS)[number], isTicked: boolean): void {

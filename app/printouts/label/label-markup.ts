@@ -22,7 +22,7 @@ export const LABEL_STYLES = `
 .label-inner-container .how-to-use { margin-top: 0.5em; }
 .label-inner-container .label-body { margin-bottom: 0.75em; }
 .label-inner-container table { width: 100%; margin: 0.5em 0 0.75em; border-collapse: collapse; table-layout: fixed; }
-.label-inner-container td { padding: 0 0.3em; border: 0.5px solid #000; text-align: center; }
+.label-inner-container td { padding: 0.2em 0.3em 0; border: 0.5px solid #000; text-align: center; }
 .label-inner-container .name td { font-size: 0.8em; }
 .label-inner-container .when-to-use { font-size: 1.2em; text-decoration: underline; text-underline-offset: 0.2em; }
 .label-inner-container .label-footer { margin-top: auto; }
