@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DeviceInfo } from '../../core/attachments';
-import { type TestDatabase, openTestDatabase } from '../../testing';
+import { type TestDatabase, openTestDatabase, openTestShop } from '../../testing';
 import { PrintSettings } from './print-settings';
 
 let shop: TestDatabase;
@@ -68,4 +68,18 @@ it('rejects a write that wasn’t stored, and goes on with the next', async () =
   await next;
   expect(await settings.getConfig('label')).toMatchObject({ fontSize: 8 });
   expect(await settings.getConfig('label')).not.toHaveProperty('printer');
+});
+
+it('brings the branch’s settings to its other tills', async () => {
+  const front = await openTestShop();
+  try {
+    await front.get(PrintSettings).updateConfig('receipt', '', { printer });
+    await front.dbCloud.sync('print', [['_deleted', '==', false]]);
+    const back = await front.openTill();
+    await back.dbCloud.sync('print', [['_deleted', '==', false]]);
+    DeviceInfo.uuid = 'new';
+    expect(await back.get(PrintSettings).getConfig('receipt')).toMatchObject({ printer });
+  } finally {
+    await front.close();
+  }
 });
