@@ -144,6 +144,8 @@ it('puts the drug label into words', () => {
   expect(item.content).toMatchObject({ suggestion: 'ดื่มน้ำมากๆ', unit: 'เม็ด', exp: '31/01/2027' });
   expect(item.takeDescription1).toBe('ทานครั้งละ 2 เม็ด หลังอาหาร เช้า ก่อนนอน ก่อนนอน');
   expect(item.takeDescription2).toBe('วันละ 3 ครั้ง ทานทุกๆ 4 ชั่วโมง (หมดอายุ: 31/01/2027)');
+  item.content = { numBreakfast: 'ครึ่ง', numLunch: '-', numDinner: '1/2', numBeforeBed: '0' };
+  expect(item.takeDescription1).toBe('เช้า เย็น');
 });
 
 it('has a name in any case', () => {
