@@ -14,7 +14,8 @@ addIcons({ arrowDown, arrowUp, chevronForward, swapVertical });
   imports: [SharedCommonModule, IonReorder, IonReorderGroup],
   changeDetection: ChangeDetectionStrategy.OnPush,
   template: `
-    <ion-content>
+    <!-- The kit scrolls the list under a dragged row only within its own content. -->
+<ion-content [scrollY]="false"><div class="sv-scroll ion-content-scroll-host">
       <ion-reorder-group class="sv-records" [disabled]="!isRearrange()" (ionReorderEnd)="doReorder($event)">
         @for (category of categories(); track category._id) {
           <button
@@ -42,7 +43,7 @@ addIcons({ arrowDown, arrowUp, chevronForward, swapVertical });
           </button>
         }
       </ion-reorder-group>
-    </ion-content>
+    </div></ion-content>
   `,
   styles: `
     :host {
@@ -52,6 +53,10 @@ addIcons({ arrowDown, arrowUp, chevronForward, swapVertical });
 
     ion-content {
       --background: var(--sv-surface);
+    }
+
+    .sv-scroll {
+      height: 100%;
     }
 
     ion-reorder.sv-plain {

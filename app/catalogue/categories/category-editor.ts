@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Directive, inject, viewChild } from '@angular/core';
 import { AlertServices } from '../../platform/alerts';
+import { whenShown } from '../../platform/keyboard';
 import { I18nService } from '../../platform/texts';
 import { CategoryServices, type CategoryData } from '../../services/categories';
 import { CategoryActions, Requests, type Deed } from '../../store';
@@ -16,7 +17,7 @@ abstract class CategoryEditor {
   protected readonly saving = new Saving();
   protected readonly requests = inject(Requests);
 
-  private readonly form = viewChild(CategoryFormComponent);
+  protected readonly form = viewChild(CategoryFormComponent);
   private readonly categories = inject(CategoryServices);
   private readonly alerts = inject(AlertServices);
   private readonly i18n = inject(I18nService);
@@ -67,6 +68,11 @@ abstract class CategoryEditor {
 })
 export class CategoryCreateComponent extends CategoryEditor {
   protected readonly deed = 'addCategories';
+
+  constructor() {
+    super();
+    whenShown(() => this.form()?.focus());
+  }
 
   protected async write(category: CategoryData): Promise<void> {
     const saved = await this.requests.ask(

@@ -1,7 +1,6 @@
 import {
   ChangeDetectionStrategy,
   Component,
-  afterNextRender,
   inject,
   input,
   output,
@@ -55,7 +54,6 @@ const LENGTH = between(4, 60);
 export class CategoryFormComponent implements OnInit {
   readonly category = input<CategoryData>();
   readonly deletable = input(false);
-  readonly focus = input(true);
   readonly onSubmit = output<Event>();
   readonly onDelete = output();
 
@@ -67,14 +65,14 @@ export class CategoryFormComponent implements OnInit {
   private readonly first = viewChild.required<ElementRef<HTMLInputElement>>('first');
   private atFirst = '';
 
-  constructor() {
-    afterNextRender(() => this.focus() && focusFirst(this.first().nativeElement, 'sv-category-form'));
-  }
-
   ngOnInit(): void {
     const { name, description, code } = this.category() ?? {};
     this.formGroup.setValue({ name: name ?? '', description: description ?? '', code: code ?? '' });
     this.atFirst = JSON.stringify(this.getData());
+  }
+
+  focus(): void {
+    focusFirst(this.first().nativeElement, 'sv-category-form');
   }
 
   invalid(): boolean {

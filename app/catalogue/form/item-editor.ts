@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, Directive, inject, viewChild } from
 import { Store } from '@ngrx/store';
 import { PictureCache } from '../../core/attachments';
 import { AlertServices } from '../../platform/alerts';
+import { whenShown } from '../../platform/keyboard';
 import { I18nService } from '../../platform/texts';
 import { InventoryServices, type ItemData } from '../../services/products';
 import { InventoryActions, Requests } from '../../store';
@@ -20,7 +21,7 @@ abstract class ItemEditor {
   protected readonly items = inject(InventoryServices);
   protected readonly memory = inject(ViewMemory);
 
-  private readonly form = viewChild(ItemForm);
+  protected readonly form = viewChild(ItemForm);
   private isDone = false;
 
   canDeactivate(): boolean {
@@ -67,6 +68,11 @@ abstract class ItemEditor {
 export class ItemCreateComponent extends ItemEditor {
   protected readonly toasts = 'inventory.item_create.toast';
 
+  constructor() {
+    super();
+    whenShown(() => this.form()?.focus());
+  }
+
   protected async write(item: ItemData): Promise<void> {
     const saved = await this.requests.ask(InventoryActions.createItem({ item }), InventoryActions.createdItem);
     if (!saved.ok) return this.saving.fail(saved.code);
@@ -94,7 +100,7 @@ export class ItemCreateComponent extends ItemEditor {
     </sv-page-bar>
     <div class="sv-scroll sv-body sv-body-reading">
       @if (item) {
-        <sv-item-form [item]="item" [focus]="false" [deletable]="true" (onSubmit)="submit()" (onDelete)="delete()" />
+        <sv-item-form [item]="item" [deletable]="true" (onSubmit)="submit()" (onDelete)="delete()" />
       } @else {
         <sv-load-state [failure]="routed.failure()" (retry)="routed.load()" />
       }

@@ -1,14 +1,13 @@
 import {
   ChangeDetectionStrategy,
   Component,
-  afterNextRender,
   computed,
   inject,
   input,
   output,
   untracked,
   viewChild,
-  type ElementRef,
+  ElementRef,
 } from '@angular/core';
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { IonCheckbox, IonSelect, IonSelectOption } from '@ionic/angular';
@@ -62,11 +61,11 @@ export class ItemForm {
   /** None for a new product. */
   readonly item = input<ItemRecord>();
   readonly deletable = input(false);
-  readonly focus = input(true);
   readonly onSubmit = output<Event>();
   readonly onDelete = output();
 
   private readonly store = inject(Store);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   protected readonly itemTypes = ITEM_TYPES;
   protected readonly noticeDays = NOTICE_DAYS;
@@ -89,12 +88,18 @@ export class ItemForm {
 
   constructor() {
     this.store.dispatch(CategoryActions.requestCategories({}));
-    afterNextRender(() => this.focus() && focusFirst(this.name().nativeElement, 'sv-item-form'));
     scansIn('inventory').subscribe(code => this.takeScan(code));
   }
 
+  focus(): void {
+    focusFirst(this.name().nativeElement, 'sv-item-form');
+  }
+
   invalid(): boolean {
-    return showsFaults(this.formGroup());
+    if (!showsFaults(this.formGroup())) return false;
+    // The form is several screens long.
+    this.element.querySelector('sv-form-field:has(.ng-invalid)')?.scrollIntoView({ block: 'center' });
+    return true;
   }
 
   invalidSpecialChars(): boolean {

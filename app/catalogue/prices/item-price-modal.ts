@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, Directive, inject, input, viewChild
 import { Store } from '@ngrx/store';
 import type { BranchLink, ItemRecord, PriceRecord, UnitRecord } from '../../../contracts/rules';
 import { AlertServices } from '../../platform/alerts';
+import { whenShown } from '../../platform/keyboard';
 import { I18nService } from '../../platform/texts';
 import { InventoryServices, type PriceData } from '../../services/products';
 import { isServiceFailure } from '../../services/shared';
@@ -62,8 +63,9 @@ abstract class ItemPriceModal extends EditorDialog {
   `,
 })
 export class ItemPriceCreateModal extends ItemPriceModal {
-  ionViewDidEnter(): void {
-    this.form().focus();
+  constructor() {
+    super();
+    whenShown(() => this.form().focus());
   }
 
   protected async write(data: PriceData): Promise<void> {

@@ -25,7 +25,7 @@ export function showsFaults(form: AbstractControl): boolean {
   selector: 'sv-form-field',
   imports: [SharedCommonModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  host: { '(focusout)': 'field().control?.markAsTouched()', '[class.has-fault]': '!!fault()' },
+  host: { '(focusout)': 'leave()', '[class.has-fault]': '!!fault()' },
   template: `
     <!-- eslint-disable-next-line @angular-eslint/template/label-has-associated-control -- the control is projected -->
     <label class="sv-field">
@@ -78,4 +78,10 @@ export class FormField {
     const [group, name] = this.faults() ?? [];
     return broken && group ? { key: `${group}.${broken.rule}_${name}`, limit: broken.limit } : undefined;
   });
+
+  /** Only passing through a field is no reason to find fault with it. */
+  protected leave(): void {
+    const { control } = this.field();
+    if (control?.dirty) control.markAsTouched();
+  }
 }

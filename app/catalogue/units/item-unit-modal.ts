@@ -4,6 +4,7 @@ import { Store } from '@ngrx/store';
 import { MAIN_BRANCH, toNumber, type ItemRecord, type UnitRecord } from '../../../contracts/rules';
 import { AlertServices } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
+import { whenShown } from '../../platform/keyboard';
 import { I18nService } from '../../platform/texts';
 import { InventoryServices, type UnitData } from '../../services/products';
 import { isServiceFailure } from '../../services/shared';
@@ -81,8 +82,9 @@ abstract class ItemUnitModal extends EditorDialog {
   `,
 })
 export class ItemUnitCreateModal extends ItemUnitModal {
-  ionViewDidEnter(): void {
-    this.form().focus();
+  constructor() {
+    super();
+    whenShown(() => this.form().focus());
   }
 
   protected async salePrice({ pricePerUnit }: UnitData): Promise<unknown> {
