@@ -15,35 +15,36 @@ addIcons({ arrowDown, arrowUp, chevronForward, swapVertical });
   changeDetection: ChangeDetectionStrategy.OnPush,
   template: `
     <!-- The kit scrolls the list under a dragged row only within its own content. -->
-<ion-content [scrollY]="false"><div class="sv-scroll ion-content-scroll-host">
-      <ion-reorder-group class="sv-records" [disabled]="!isRearrange()" (ionReorderEnd)="doReorder($event)">
-        @for (category of categories(); track category._id) {
-          <button
-            type="button"
-            class="sv-row"
-            [attr.aria-current]="category._id === currentCategoryId()"
-            (click)="isRearrange() || onSelectCategory.emit(category)"
-            (keydown.arrowUp)="step($event, $index, -1)"
-            (keydown.arrowDown)="step($event, $index, 1)"
-          >
-            @if (isRearrange()) {
-              <ion-reorder class="sv-plain">
-                <ion-icon [name]="handleIcon($index, $count)" aria-hidden="true" />
-              </ion-reorder>
-            }
-            <span class="sv-lines">
-              <span class="sv-cut">{{ category.name || 'UNKNOWN' }}</span>
-              <span class="sv-cut sv-quiet">
-                {{ category.description || ('category_template.list.no_category_description' | translate) }}
+    <ion-content [scrollY]="false"
+      ><div class="sv-scroll ion-content-scroll-host">
+        <ion-reorder-group class="sv-records" [disabled]="!isRearrange()" (ionReorderEnd)="doReorder($event)">
+          @for (category of categories(); track category._id) {
+            <button
+              type="button"
+              class="sv-row"
+              [attr.aria-current]="category._id === currentCategoryId()"
+              (click)="isRearrange() || onSelectCategory.emit(category)"
+              (keydown.arrowUp)="step($event, $index, -1)"
+              (keydown.arrowDown)="step($event, $index, 1)"
+            >
+              @if (isRearrange()) {
+                <ion-reorder class="sv-plain">
+                  <ion-icon [name]="handleIcon($index, $count)" aria-hidden="true" />
+                </ion-reorder>
+              }
+              <span class="sv-lines">
+                <span class="sv-cut">{{ category.name || 'UNKNOWN' }}</span>
+                <span class="sv-cut sv-quiet">
+                  {{ category.description || ('category_template.list.no_category_description' | translate) }}
+                </span>
               </span>
-            </span>
-            @if (!isRearrange()) {
-              <ion-icon name="chevron-forward" aria-hidden="true" />
-            }
-          </button>
-        }
-      </ion-reorder-group>
-    </div></ion-content>
+              @if (!isRearrange()) {
+                <ion-icon name="chevron-forward" aria-hidden="true" />
+              }
+            </button>
+          }
+        </ion-reorder-group></div
+    ></ion-content>
   `,
   styles: `
     :host {

@@ -4,8 +4,9 @@ import { whenShown } from '../../platform/keyboard';
 import { I18nService } from '../../platform/texts';
 import { CategoryServices, type CategoryData } from '../../services/categories';
 import { CategoryActions, Requests, type Deed } from '../../store';
+import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { LoadState, PageBar, Saving, routedCategory } from '../shared';
+import { PageBar, Saving, routedCategory } from '../shared';
 import { CategoryFormComponent } from './category-form-component';
 import { duplicateOf } from './category-rules';
 

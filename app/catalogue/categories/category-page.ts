@@ -10,8 +10,9 @@ import { AppServices } from '../../platform/host';
 import { SidebarService } from '../../platform/sidebar';
 import { CategoryServices } from '../../services/categories';
 import { CategoryActions, Requests, Rights } from '../../store';
+import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { LoadState, Saving, SearchBox, openRecordId } from '../shared';
+import { Saving, SearchBox, openRecordId } from '../shared';
 import { CategoriesComponent } from './categories-component';
 
 addIcons({ gridOutline });

@@ -1,8 +1,9 @@
 import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { Rights } from '../../store';
+import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { LoadState, PageBar, RecordFacts, routedCategory, type Fact } from '../shared';
+import { PageBar, RecordFacts, routedCategory, type Fact } from '../shared';
 
 @Component({
   selector: 'sv-category-view-component',

@@ -6,8 +6,9 @@ import { whenShown } from '../../platform/keyboard';
 import { I18nService } from '../../platform/texts';
 import { InventoryServices, type ItemData } from '../../services/products';
 import { InventoryActions, Requests } from '../../store';
+import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { LoadState, OpenSales, PageBar, Saving, routedProduct } from '../shared';
+import { OpenSales, PageBar, Saving, routedProduct } from '../shared';
 import { ViewMemory } from '../view/view-memory';
 import { ItemForm } from './item-form';
 

@@ -28,15 +28,27 @@ it.each<[string, Partial<ProductValues>[], string[]]>([
   ['nothing', [], ['displayName', 'unitName', 'pricePerUnit']],
   ['a name of blanks', [FILLED, { displayName: '     ' }], ['displayName']],
   ['values beyond their limits', [FILLED, { unitName: 'ก', barcode: '123' }], ['unitName', 'barcode']],
-  ['cost goods, with a fault that is hidden now', [{ displayName: 'Bags', remark: 'abc' }, { itemType: 'cost_goods' }], ['costPerUnit']],
-  ['a medicine again', [{ displayName: 'Bags', itemType: 'cost_goods' }, { itemType: 'medicine' }], ['unitName', 'pricePerUnit']],
+  [
+    'cost goods, with a fault that is hidden now',
+    [{ displayName: 'Bags', remark: 'abc' }, { itemType: 'cost_goods' }],
+    ['costPerUnit'],
+  ],
+  [
+    'a medicine again',
+    [{ displayName: 'Bags', itemType: 'cost_goods' }, { itemType: 'medicine' }],
+    ['unitName', 'pricePerUnit'],
+  ],
 ])('finds the faults of %s', (_, changes, faults) => expect(entered(changes).faults).toEqual(faults));
 
 it.each<[string, Partial<ProductValues>[], string]>([
   ['stays when a category is picked', [{ status: 'private' }, { category: 'categories:1' }], 'private'],
   ['stays when another kind of goods is picked', [{ status: 'private' }, { itemType: 'food_drink' }], 'private'],
   ['is private for cost goods', [{ itemType: 'cost_goods' }], 'private'],
-  ['comes back afterwards', [{ itemType: 'cost_goods' }, { itemType: 'cost_goods' }, { itemType: 'medicine' }], 'public'],
+  [
+    'comes back afterwards',
+    [{ itemType: 'cost_goods' }, { itemType: 'cost_goods' }, { itemType: 'medicine' }],
+    'public',
+  ],
 ])('the status %s', (_, changes, status) => expect(entered(changes).record.status).toBe(status));
 
 it('carries what it has no field for through an edit, and leaves the cost and the units alone', () => {
@@ -60,4 +72,6 @@ it.each([
   [[90], 90, [90]],
   [[45, 240], 30, [30, 45, 240]],
   [[30, 90], 90, [30]],
-])('days of notice %j, with a tap on %d', (days, tapped, expected) => expect(toggledNotice(days, tapped)).toEqual(expected));
+])('days of notice %j, with a tap on %d', (days, tapped, expected) =>
+  expect(toggledNotice(days, tapped)).toEqual(expected),
+);

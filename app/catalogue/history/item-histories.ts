@@ -10,8 +10,8 @@ import { I18nService } from '../../platform/texts';
 import type { ItemHistory } from '../../services/products';
 import { InventoryActions, Requests } from '../../store';
 import { DaterangePickerInput } from '../../widgets/dates';
+import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
-import { LoadState } from '../shared';
 import { historyRows } from './history-rows';
 
 addIcons({ checkmark, cloudOfflineOutline, timeOutline });
@@ -35,8 +35,8 @@ export class ItemHistories {
   });
   protected readonly histories = signal<ItemHistory[] | undefined>(undefined);
   protected readonly failure = signal<string | undefined>(undefined);
-  /** Histories are kept by the server: without it an empty answer says nothing. */
-  protected readonly isOffline = signal(false);
+  /** Histories are kept by the server alone; they come by themselves when it answers again. */
+  protected readonly isOffline = computed(() => this.app.appStage.stage !== 'online');
   protected readonly rows = computed(() => historyRows(this.histories() ?? [], this.displayCost()));
 
   private readonly requests = inject(Requests);
@@ -51,7 +51,7 @@ export class ItemHistories {
   constructor() {
     effect(() => {
       this.request();
-      untracked(() => void this.getItemHistories());
+      if (!this.isOffline()) untracked(() => void this.getItemHistories());
     });
   }
 
@@ -64,7 +64,6 @@ export class ItemHistories {
       InventoryActions.requestedItemHistories,
     );
     if (request !== this.request()) return;
-    this.isOffline.set(this.app.appStage.stage !== 'online');
     if (read.ok) this.histories.set(read.answer.histories);
     else this.failure.set(read.code);
   }

@@ -14,11 +14,12 @@ import { addIcons } from 'ionicons';
 import { medkitOutline } from 'ionicons/icons';
 import { PictureCache, type PictureMap } from '../../core/attachments';
 import { PLACEHOLDER_PICTURE } from '../../core/records';
+import { AppServices } from '../../platform/host';
 import { InventoryServices, type ItemRow } from '../../services/products';
 import { InventoryActions, Requests, selectInventoryItems } from '../../store';
+import { LoadState } from '../../widgets/load-state';
 import { ScrollViewportComponent } from '../../widgets/scroll-list';
 import { SharedCommonModule } from '../../widgets/shared';
-import { LoadState } from '../shared';
 import { NO_OPTIONS, haveOptions, type InventoryOptions } from './inventory-options';
 import { ItemComponent } from './item-component';
 
@@ -50,6 +51,7 @@ export class ItemInventoryListComponent implements OnDestroy {
 
   private readonly store = inject(Store);
   private readonly requests = inject(Requests);
+  private readonly app = inject(AppServices);
   private readonly services = inject(InventoryServices);
   private readonly viewport = viewChild(ScrollViewportComponent);
   private readonly foundPictures = signal(0);
@@ -110,7 +112,7 @@ export class ItemInventoryListComponent implements OnDestroy {
   private async loadPictures(rows: readonly ItemRow[], query: ProductQuery): Promise<void> {
     for (const row of rows) {
       if (query !== this.query()) return;
-      const pictures = await this.services.loadProductPictures([row]);
+      const pictures = await this.services.loadProductPictures([row], {}, this.app.appStage.stage === 'online');
       if (pictures[row._id]) this.foundPictures.update(count => count + 1);
     }
   }

@@ -30,7 +30,7 @@ const typeOf = (customerType: string | undefined) => CUSTOMER_TYPES.find(({ valu
               class="sv-input"
               formControlName="customerType"
               [attr.aria-label]="'inventory.item_price.form.customer_type' | translate"
-[interfaceOptions]="{ header: ('inventory.item_price.form.customer_type' | translate) }"
+              [interfaceOptions]="{ header: ('inventory.item_price.form.customer_type' | translate) }"
               [cancelText]="'button.close' | translate"
               [okText]="'button.ok' | translate"
             >

@@ -15,8 +15,9 @@ import type { BranchLink, ItemRecord, PriceRecord, UnitRecord } from '../../../c
 import { isDefaultPrice } from '../../core/documents';
 import { ModalService } from '../../platform/dialogs';
 import { InventoryActions, Requests, selectItemPricesInUnit } from '../../store';
+import { HeldCost } from '../../widgets/held-cost';
+import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { HeldCost, LoadState } from '../shared';
 import { isBelowCost } from '../units/unit-rules';
 import { ItemPriceCreateModal, ItemPriceEditModal } from './item-price-modal';
 

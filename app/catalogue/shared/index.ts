@@ -2,8 +2,6 @@ export * from './allowed';
 export * from './editor-dialog';
 export * from './form-field';
 export * from './form-keys';
-export * from './held-cost';
-export * from './load-state';
 export * from './open-sales';
 export * from './page-bar';
 export * from './record-facts';

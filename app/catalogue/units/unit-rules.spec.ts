@@ -10,7 +10,9 @@ it.each([
   [0, 10, false],
   [0, '', false],
   [undefined, 10, false],
-])('a price of %j at a cost of %j raises the question: %j', (price, cost, asks) => expect(isBelowCost(price, cost)).toBe(asks));
+])('a price of %j at a cost of %j raises the question: %j', (price, cost, asks) =>
+  expect(isBelowCost(price, cost)).toBe(asks),
+);
 
 it('compares with the branch’s own walk-in price, else with the main branch’s', () => {
   const price = (pricePerUnit: number, branchId: string, customerType = 'irregular_customer', unitId = 'box') => ({

@@ -17,11 +17,12 @@ import {
   selectCategories,
   selectShopProfile,
 } from '../../store';
+import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
 import { COST_GOODS } from '../form/product-values';
 import { ItemHistories } from '../history/item-histories';
 import { ItemPrices } from '../prices/item-prices';
-import { LoadState, OpenSales, PageBar, routeParameter, routedProduct } from '../shared';
+import { OpenSales, PageBar, routeParameter, routedProduct } from '../shared';
 import { ItemUnits } from '../units/item-units';
 import { ItemInformation } from './item-information';
 import { ViewMemory } from './view-memory';

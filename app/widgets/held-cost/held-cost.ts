@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, input, signal } from '@angular/core';
-import { SharedCommonModule } from '../../widgets/shared';
+import { SharedCommonModule } from '../shared';
 
 /** A cost that customers at the counter are not to read: it shows only while it is held down. */
 @Component({

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { alertCircleOutline } from 'ionicons/icons';
-import { SharedListModule } from '../../widgets/shared';
+import { SharedListModule } from '../shared';
 
 addIcons({ alertCircleOutline });
 
