@@ -1,7 +1,7 @@
 import { toNumber, type DocumentSummary, type PersonLink } from '../../../contracts/rules';
 import { isPresent } from '../records';
+import type { BillPrice } from './bill-price';
 import { VAT_RATE } from './line-total';
-import type { TradeDocument } from './trade-document';
 
 const person = (party: PersonLink | null | undefined): PersonLink | null =>
   party?._id ? { _id: party._id, name: party.name } : null;
@@ -46,7 +46,13 @@ export interface DocumentSums {
 }
 
 /** Adds up the documents, and writes their discounts and VAT into the document's own foot. */
-export function sumDocuments({ documents, billPrices }: TradeDocument): DocumentSums {
+export function sumDocuments({
+  documents,
+  billPrices,
+}: {
+  documents: readonly DocumentSummary[];
+  billPrices: BillPrice[];
+}): DocumentSums {
   const sum = (lines: readonly DocumentSummary[], amount: (line: DocumentSummary) => number) =>
     lines.reduce((total, line) => total + amount(line), 0);
   const withVAT = documents.filter(line => line.hasVAT === true && line.billPrices?.length);

@@ -11,6 +11,4 @@ export * from './parties';
 export * from './pending-stock';
 export * from './pos-item';
 export * from './receipt';
-export type { CanceledStatus } from './receipt-cancel';
-export type { ReceiptStock, ReceiptUpdateError } from './receipt-undo';
 export * from './trade-document';

@@ -10,9 +10,16 @@ import {
 } from '../../../contracts/rules';
 import { isPresent, presentFields } from '../records';
 import { summariseDocuments } from './document-mode';
-import type { Receipt } from './receipt';
 import type { DocumentLine } from './document-line';
-import { roundingOf } from './trade-document';
+import { roundingOf, type TradeDocument } from './trade-document';
+
+/** A document with what its payment and the server have added. */
+type PaidDocument = TradeDocument &
+  Pick<StoredReceipt, 'status'> &
+  Partial<Pick<StoredReceipt, 'paidAt' | 'paymentChannel' | 'cash' | 'change' | 'isPromptpayQRWithGrandTotal'>> & {
+    inventoryUpdatedAt?: string | null;
+    reportUpdatedAt?: string | null;
+  };
 
 /** Registers that the server fills from receipts. Their sales wait for it before they count as reported. */
 const DRUG_REGISTERS = ['report10', 'report11', 'report12', 'report13'];
@@ -22,7 +29,7 @@ const CONTACT = [...USER, 'branchName', 'branchCode'] as const;
 const BUYER = [...CONTACT, 'historyId', 'customerType'] as const;
 
 /** The receipt as it is stored. */
-export function receiptRecord(receipt: Receipt, _id: string, archivedAt?: string | null): StoredReceipt {
+export function receiptRecord(receipt: PaidDocument, _id: string, archivedAt?: string | null): StoredReceipt {
   const isOverDocuments = receipt.itemType === 'document';
   const isRegistered = receipt.items.some(({ reports }) => reports?.some(slug => DRUG_REGISTERS.includes(slug)));
   return {
@@ -87,7 +94,7 @@ function withoutGaps<Fields extends object>(fields: Fields): Fields {
 }
 
 /** What a search finds the receipt by. */
-function keywordsOf({ to, items, documentNo, refNo, refNo2 }: Receipt): string {
+function keywordsOf({ to, items, documentNo, refNo, refNo2 }: TradeDocument): string {
   const head = [documentNo, to?.name, to?.phoneNumber, to?.email, to?.taxId, refNo, refNo2];
   const lines = items.flatMap(line => {
     const name = line.name || line.displayName;

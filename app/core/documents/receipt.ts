@@ -18,10 +18,7 @@ import { isPricedForAnother, priceFor } from './customer-prices';
 import { summariseDocuments, sumDocuments } from './document-mode';
 import { changeOpenReceipts, type OpenReceiptEntry } from './open-receipts';
 import { takeStock } from './pending-stock';
-import { cancelReceipt, type CanceledStatus } from './receipt-cancel';
 import { receiptRecord } from './receipt-record';
-import { restoreReceipt } from './receipt-restore';
-import type { ReceiptCloud, ReceiptDatabase, ReceiptHistories, ReceiptMovements, ReceiptStock } from './receipt-undo';
 import type { StoredLine } from './document-line';
 import { TradeDocument } from './trade-document';
 
@@ -212,30 +209,6 @@ export class Receipt extends TradeDocument {
     if (id && rev) await database.update(id, rev, record);
     else await cloudDatabase.update('receipts', BaseModel.convertIdToDocId(id || record._id), record);
     return record;
-  }
-
-  /** Rejects with a `ReceiptUpdateError`, or with null when the cloud doesn't have the receipt or can't be asked. */
-  cancel<Movement>(
-    movements: ReceiptMovements<Movement>,
-    stock: ReceiptStock,
-    items: ReceiptHistories,
-    database: ReceiptDatabase,
-    status: CanceledStatus,
-    cloudDatabase: ReceiptCloud,
-  ): Promise<StoredReceipt> {
-    return cancelReceipt(this, movements, stock, items, database, status, cloudDatabase);
-  }
-
-  /** Rejects like `cancel`. */
-  restore<Movement>(
-    movements: ReceiptMovements<Movement>,
-    stock: ReceiptStock,
-    items: ReceiptHistories,
-    database: ReceiptDatabase,
-    cloudDatabase: ReceiptCloud,
-    force = false,
-  ): Promise<Record<string, never>> {
-    return restoreReceipt(this, movements, stock, items, database, cloudDatabase, force);
   }
 }
 

@@ -2,15 +2,18 @@ import { Injectable, inject } from '@angular/core';
 import { keyOf, type StoredReceipt } from '../../../contracts/rules';
 import { CloudDatabase, type CloudReference } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
-import type { CanceledStatus, Receipt, ReceiptStock } from '../../core/documents';
+import type { Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
 import { InventoryMovementService } from '../movements';
 import { InventoryServices } from '../products';
 import { againOnConflict, readRecord } from '../shared';
 import { StockInventoryServices } from '../stock';
+import { cancelSale, type CanceledStatus } from './receipt-cancel';
 import { ReceiptCopies } from './receipt-copies';
 import { RECEIPTS } from './receipt-records';
 import { ReceiptReport } from './receipt-report';
+import { restoreSale } from './receipt-restore';
+import type { UndoServices } from './receipt-undo';
 import { Settlement } from './settlement';
 
 /** Undoing sales: always here and in the cloud together. */
@@ -18,31 +21,28 @@ import { Settlement } from './settlement';
 export class ReceiptChanges {
   private readonly db = inject(LocalDatabase);
   private readonly dbCloud = inject(CloudDatabase);
-  private readonly items = inject(InventoryServices);
-  private readonly movements = inject(InventoryMovementService);
   private readonly settlement = inject(Settlement);
   private readonly copies = inject(ReceiptCopies);
   private readonly report = inject(ReceiptReport);
-  private readonly lots = inject(StockInventoryServices);
-
-  private readonly stock: ReceiptStock = {
-    settleReceipt: receiptId => this.settlement.settleReceipt(receiptId),
-    getSumQuantityInUnit: this.lots.getSumQuantityInUnit,
-    getItemStocks: this.lots.getItemStocks,
+  private readonly services: UndoServices = {
+    db: this.db,
+    dbCloud: this.dbCloud,
+    settlement: this.settlement,
+    items: inject(InventoryServices),
+    movements: inject(InventoryMovementService),
+    stock: inject(StockInventoryServices),
   };
 
   /** Rejects with a `ReceiptUpdateError`, or with null when the cloud doesn't have the receipt or can't be asked. */
   async cancel(receipt: Receipt, status: CanceledStatus): Promise<StoredReceipt> {
-    const { movements, stock, items, db, dbCloud } = this;
-    const canceled = await againOnConflict(() => receipt.cancel(movements, stock, items, db, status, dbCloud));
+    const canceled = await againOnConflict(() => cancelSale(this.services, receipt, status));
     await this.follow(receipt);
     return canceled;
   }
 
   /** Rejects like `cancel`. With `force` it goes on without goods that had come back and are gone since. */
   async restore(receipt: Receipt, force = false): Promise<Record<string, never>> {
-    const { movements, stock, items, db, dbCloud } = this;
-    const restored = await againOnConflict(() => receipt.restore(movements, stock, items, db, dbCloud, force));
+    const restored = await againOnConflict(() => restoreSale(this.services, receipt, force));
     await this.follow(receipt);
     return restored;
   }

@@ -1,8 +1,9 @@
 import type { ReceiptStatus, StockLot, StoredReceipt, UnitRecord } from '../../../contracts/rules';
-import { Logger } from '../logger';
-import { isPresent } from '../records';
-import { dateInWords } from '../utils';
-import type { Receipt } from './receipt';
+import type { Receipt } from '../../core/documents';
+import { Logger } from '../../core/logger';
+import { isPresent } from '../../core/records';
+import { dateInWords } from '../../core/utils';
+import { MovementType } from '../movements';
 import {
   lotsOfLine,
   readSettled,
@@ -10,28 +11,20 @@ import {
   refusal,
   unitOfLot,
   type LineLot,
-  type ReceiptCloud,
-  type ReceiptDatabase,
-  type ReceiptHistories,
-  type ReceiptMovements,
-  type ReceiptStock,
+  type UndoServices,
 } from './receipt-undo';
 
 export type CanceledStatus = Extract<ReceiptStatus, `canceled_${string}`>;
 
 /** Cancels a stored receipt; its goods go back to the shelf as lots of their own, or stay away. */
-export async function cancelReceipt<Movement>(
+export async function cancelSale(
+  services: UndoServices,
   receipt: Receipt,
-  movements: ReceiptMovements<Movement>,
-  stock: ReceiptStock,
-  items: ReceiptHistories,
-  database: ReceiptDatabase,
   status: CanceledStatus,
-  cloudDatabase: ReceiptCloud,
 ): Promise<StoredReceipt> {
-  const stored = await readSettled(receipt, stock, database, cloudDatabase);
+  const stored = await readSettled(receipt, services);
   if (stored.status?.startsWith('canceled')) throw refusal('already_updated', stored);
-  const undo = new ReceiptUndo(receipt, stored, 'return_in', movements, stock, items);
+  const undo = new ReceiptUndo(receipt, stored, MovementType.RETURN_IN, services);
   const returns = status === 'canceled_and_return';
   const places = new Map<string, number>();
   let returned = 0;
@@ -43,7 +36,7 @@ export async function cancelReceipt<Movement>(
       Logger.warn('item have no any stocks', line._id);
       continue;
     }
-    const product = await undo.product(database, line);
+    const product = await undo.product(line);
     for (const lot of lots) {
       const named = { itemName: line.displayName, unitName: lot.unitName };
       if (!lot.unitName || !lot.quantity) {
@@ -72,12 +65,12 @@ export async function cancelReceipt<Movement>(
       });
     }
   }
-  return undo.write(cloudDatabase, status, undo.now);
+  return undo.write(status, undo.now);
 }
 
 function returnedLot(
   { _id, documentNo }: Receipt,
-  { now, branchId }: ReceiptUndo<unknown>,
+  { now, branchId }: ReceiptUndo,
   lot: LineLot,
   unit: UnitRecord,
 ): StockLot {

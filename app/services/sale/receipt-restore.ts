@@ -1,39 +1,25 @@
 import { isOfBranch, toNumber, type StockLot, type StoredReceiptLine } from '../../../contracts/rules';
-import type { Receipt } from './receipt';
-import {
-  lotsOfLine,
-  readSettled,
-  ReceiptUndo,
-  refusal,
-  unitOfLot,
-  type ReceiptCloud,
-  type ReceiptDatabase,
-  type ReceiptHistories,
-  type ReceiptMovements,
-  type ReceiptStock,
-} from './receipt-undo';
+import type { Receipt } from '../../core/documents';
+import { MovementType } from '../movements';
+import { lotsOfLine, readSettled, ReceiptUndo, refusal, unitOfLot, type UndoServices } from './receipt-undo';
 
 /**
  * Makes a cancelled receipt a paid one again. Goods that had come back leave once more; with `force` the receipt is
  * restored even where they are no longer there.
  */
-export async function restoreReceipt<Movement>(
+export async function restoreSale(
+  services: UndoServices,
   receipt: Receipt,
-  movements: ReceiptMovements<Movement>,
-  stock: ReceiptStock,
-  items: ReceiptHistories,
-  database: ReceiptDatabase,
-  cloudDatabase: ReceiptCloud,
-  force = false,
+  force: boolean,
 ): Promise<Record<string, never>> {
-  const stored = await readSettled(receipt, stock, database, cloudDatabase);
+  const stored = await readSettled(receipt, services);
   if (stored.status === 'paid') throw refusal('already_updated', stored);
-  const undo = new ReceiptUndo(receipt, stored, 'return_out', movements, stock, items);
+  const undo = new ReceiptUndo(receipt, stored, MovementType.RETURN_OUT, services);
   const used = new Set<string>();
 
   for (const line of undo.lines) {
     if (!line._id) continue;
-    const product = await undo.product(database, line);
+    const product = await undo.product(line);
     const named = { itemName: line.displayName, unitName: line.unit?.name };
     const unit = unitOfLot(product, { unitId: line.unit?._id, unitName: line.unit?.name });
     if (!unit) throw refusal('not_found_unit', named);
@@ -46,7 +32,7 @@ export async function restoreReceipt<Movement>(
       continue;
     }
 
-    const lots = await stock.getItemStocks(line._id).catch(() => []);
+    const lots = await services.stock.getItemStocks(line._id).catch(() => []);
     // Goods that went on to another branch have taken their receipt along.
     const back = lots.filter(
       lot => lot.receipt?._id === receipt._id && lot.stockType !== 'pending' && isOfBranch(lot, undo.branchId),
@@ -72,7 +58,7 @@ export async function restoreReceipt<Movement>(
       });
     }
   }
-  await undo.write(cloudDatabase, 'paid', null);
+  await undo.write('paid', null);
   return {};
 }
 

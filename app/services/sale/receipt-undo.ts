@@ -12,10 +12,20 @@ import {
   type StoredReceiptLine,
   type UnitRecord,
 } from '../../../contracts/rules';
-import type { CloudDatabaseApi } from '../cloud/cloud-database-api';
-import type { LocalDatabaseApi } from '../database/local-database-api';
-import { Logger } from '../logger';
-import type { Receipt } from './receipt';
+import type { CloudDatabase } from '../../core/cloud';
+import type { LocalDatabase } from '../../core/database';
+import type { Receipt } from '../../core/documents';
+import { Logger } from '../../core/logger';
+import {
+  MovementReferenceType,
+  MovementSource,
+  type InventoryMovementService,
+  type Movement,
+  MovementType,
+} from '../movements';
+import type { InventoryServices } from '../products';
+import type { StockInventoryServices } from '../stock';
+import type { Settlement } from './settlement';
 
 /** Why a receipt can't be cancelled or restored; the page has words for each type. */
 export interface ReceiptUpdateError {
@@ -29,17 +39,14 @@ export const refusal = (type: ReceiptUpdateError['type'], data: ReceiptUpdateErr
   data,
 });
 
-/** What undoing a sale asks of the stock. */
-export interface ReceiptStock {
-  /** Has the server take what the receipt still holds back, and brings the lots of the receipt up to date here. */
-  settleReceipt(receiptId: string): Promise<unknown>;
-  getSumQuantityInUnit(
-    itemId: string,
-    branchId: string,
-    unitId: string | undefined,
-    unitName: string | undefined,
-  ): Promise<{ sumQTYInUnit: number }>;
-  getItemStocks(itemId: string): Promise<(StockLot & { _id: string })[]>;
+/** What undoing a sale works with. */
+export interface UndoServices {
+  db: LocalDatabase;
+  dbCloud: CloudDatabase;
+  items: InventoryServices;
+  movements: InventoryMovementService;
+  settlement: Settlement;
+  stock: StockInventoryServices;
 }
 
 interface HistoryEntry {
@@ -53,24 +60,11 @@ interface HistoryEntry {
   props: { quantity: number | ''; pricePerUnit?: number | '' };
 }
 
-export interface ReceiptHistories {
-  addItemHistory(entry: HistoryEntry): FieldMap & { key: string };
-}
-
-export interface ReceiptMovements<Movement = never> {
-  createMovement(input: object): Movement;
-  /** The movements as cloud writes. */
-  entries(movements: Movement[]): CloudWrite[];
-}
-
-export type ReceiptDatabase = Pick<LocalDatabaseApi, 'one'>;
-export type ReceiptCloud = Pick<CloudDatabaseApi, 'getDataOnCloud' | 'commit'>;
-
 /**
  * Everything that a cancelled or restored receipt changes. The server writes it together, and only while the receipt
  * is as it was read: whatever several tills do with one receipt, its goods come back or leave once.
  */
-export class ReceiptUndo<Movement> {
+export class ReceiptUndo {
   readonly now = new Date().toISOString();
   private readonly writes: CloudWrite[] = [];
   private readonly moved: Movement[] = [];
@@ -79,10 +73,8 @@ export class ReceiptUndo<Movement> {
   constructor(
     private readonly receipt: Receipt,
     readonly stored: StoredReceipt,
-    private readonly direction: 'return_in' | 'return_out',
-    private readonly movements: ReceiptMovements<Movement>,
-    private readonly stock: ReceiptStock,
-    private readonly items: ReceiptHistories,
+    private readonly direction: MovementType.RETURN_IN | MovementType.RETURN_OUT,
+    private readonly services: UndoServices,
   ) {}
 
   get branchId(): string {
@@ -93,9 +85,9 @@ export class ReceiptUndo<Movement> {
     return this.stored.itemType === 'document' ? [] : (this.stored.items as StoredReceiptLine[]);
   }
 
-  async product(database: ReceiptDatabase, line: StoredReceiptLine): Promise<ItemRecord> {
+  async product(line: StoredReceiptLine): Promise<ItemRecord> {
     try {
-      return await this.receipt.getItemDat(database, line._id ?? '');
+      return await this.receipt.getItemDat(this.services.db, line._id ?? '');
     } catch {
       throw refusal('not_found', { itemName: line.displayName });
     }
@@ -105,7 +97,7 @@ export class ReceiptUndo<Movement> {
   async sumAfter(itemId: string, unit: UnitRecord, change: number): Promise<number | null> {
     const key = `${itemId} ${unit.name}`;
     if (!this.sums.has(key)) {
-      const sum = await this.stock.getSumQuantityInUnit(itemId, this.branchId, unit._id, unit.name).then(
+      const sum = await this.services.stock.getSumQuantityInUnit(itemId, this.branchId, unit._id, unit.name).then(
         ({ sumQTYInUnit }) => sumQTYInUnit,
         (error: unknown) => {
           Logger.warn('stock not summed', itemId, error);
@@ -129,25 +121,25 @@ export class ReceiptUndo<Movement> {
 
   /** Tells the product's history and, when goods moved, the stock card. */
   tell(entry: HistoryEntry): void {
-    const history = this.items.addItemHistory(entry);
+    const history = this.services.items.addItemHistory(entry);
     this.put(`item_histories:${history.key}`, 'set', history);
     const { quantity } = entry.props;
     if (quantity === '') return;
     const { user, _id, documentNo } = this.receipt;
     this.moved.push(
-      this.movements.createMovement({
+      this.services.movements.createMovement({
         movementType: this.direction,
-        source: 'admin',
+        source: MovementSource.ADMIN,
         branchId: entry.branch._id || entry.branch.branchId || this.branchId,
         itemId: entry.item._id,
-        quantity: this.direction === 'return_in' ? quantity : 0 - quantity,
+        quantity: this.direction === MovementType.RETURN_IN ? quantity : 0 - quantity,
         unitId: entry.unit._id || null,
         unitName: entry.unit.name,
         contains: entry.unit.contains,
         userId: user?._id,
         userName: user?.name,
         remark: entry.title,
-        referenceType: 'receipt',
+        referenceType: MovementReferenceType.RECEIPT,
         referenceId: _id,
         referenceNo: documentNo,
       }),
@@ -155,12 +147,12 @@ export class ReceiptUndo<Movement> {
   }
 
   /** Has the server write it all, the receipt's new state among it. Rejects with `status` 409 when it came too late. */
-  async write(cloudDatabase: ReceiptCloud, status: ReceiptStatus, canceledAt: string | null): Promise<StoredReceipt> {
+  async write(status: ReceiptStatus, canceledAt: string | null): Promise<StoredReceipt> {
     const change = { status, canceledAt, $updatedAt: this.now };
     const { $syncedAt = null, to } = this.stored;
     this.put(this.receipt._id, 'merge', change, { $syncedAt });
     if (to?.historyId) this.put(to.historyId, 'merge', { receiptCanceledAt: canceledAt });
-    await cloudDatabase.commit([...this.writes, ...this.movements.entries(this.moved)]);
+    await this.services.dbCloud.commit([...this.writes, ...this.services.movements.entries(this.moved)]);
     return { ...this.stored, ...change, $syncedAt: null };
   }
 }
@@ -169,15 +161,10 @@ export class ReceiptUndo<Movement> {
  * The cloud's copy of a receipt whose goods the server has taken from the stock: a settlement that came later would
  * take returned goods again. Rejects with null when the cloud doesn't have the receipt or can't be asked.
  */
-export async function readSettled(
-  receipt: Receipt,
-  stock: ReceiptStock,
-  database: ReceiptDatabase,
-  cloudDatabase: ReceiptCloud,
-): Promise<StoredReceipt> {
+export async function readSettled(receipt: Receipt, { settlement, db, dbCloud }: UndoServices): Promise<StoredReceipt> {
   try {
-    await stock.settleReceipt(receipt._id);
-    const { cloud } = await receipt.getReceiptDat(database, cloudDatabase);
+    await settlement.settleReceipt(receipt._id);
+    const { cloud } = await receipt.getReceiptDat(db, dbCloud);
     if (cloud) return cloud;
   } catch (error) {
     Logger.error('receipt not read', receipt._id, error);
