@@ -43,7 +43,6 @@ export interface CloudServer {
   close(): Promise<void>;
 }
 
-/** Large enough for 500 records, the most that a till sends at once, of any sensible size. */
 const LARGEST_BODY = 32 * 1024 * 1024;
 /** A connection without a sign of life for so long belongs to a computer that was switched off or lost its network. */
 const LONGEST_SILENCE = 2 * 60_000;

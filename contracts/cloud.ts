@@ -64,6 +64,12 @@ export interface CloudCommit {
   writes: CloudWrite[];
 }
 
+/**
+ * Bytes that the writes of one commit may have as JSON; their number is free. The largest deed of a shop, the import of
+ * its catalogue, has about 2 kB for each product.
+ */
+export const LARGEST_COMMIT = 64 * 1024 * 1024;
+
 /** The server's stamps, in the order of the writes. */
 export interface CloudCommitAnswer {
   stamps: { collection: string; key: string; $syncedAt: string }[];

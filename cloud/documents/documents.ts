@@ -29,10 +29,12 @@ interface Applied {
 }
 
 /** Records that stayed as they were keep their stamps: a till that took the new one would never read them again. */
-const stampsOf = (writes: CloudWrite[], { stamp, idle }: Applied): CloudCommitAnswer['stamps'] =>
-  writes
-    .filter((_, place) => !idle?.includes(place))
+function stampsOf(writes: CloudWrite[], { stamp, idle }: Applied): CloudCommitAnswer['stamps'] {
+  const unchanged = new Set(idle);
+  return writes
+    .filter((_, place) => !unchanged.has(place))
     .map(({ collection, key }) => ({ collection, key, $syncedAt: stamp }));
+}
 
 /** The accounts' records, as clients and the REST API read and write them. */
 export class Documents {

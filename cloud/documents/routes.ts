@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { LARGEST_COMMIT } from '../../contracts/cloud';
 import {
   ROUTES,
   type CommitAnswer,
@@ -13,6 +14,9 @@ import type { Documents } from './documents';
 const text = { type: 'string', minLength: 1, maxLength: 4000 };
 const document = { type: 'object', required: ['collection', 'key'], properties: { collection: text, key: text } };
 
+/** Room for what stands around a commit's writes. */
+const ENVELOPE = 16 * 1024;
+
 const commitBody = {
   type: 'object',
   required: ['id', 'writes'],
@@ -20,8 +24,6 @@ const commitBody = {
     id: text,
     writes: {
       type: 'array',
-      // Tills put at most 500 into a commit. Everybody waits while a commit is written.
-      maxItems: 5000,
       items: {
         ...document,
         required: ['collection', 'key', 'kind', 'fields'],
@@ -41,7 +43,7 @@ const queryBody = { type: 'object', required: ['collection'] };
 export function documentRoutes(app: FastifyInstance, documents: Documents): void {
   app.post<{ Body: CommitRequest }>(
     ROUTES.commit,
-    { schema: { body: commitBody } },
+    { schema: { body: commitBody }, bodyLimit: LARGEST_COMMIT + ENVELOPE },
     ({ body, caller }): Promise<CommitAnswer> => documents.commit(caller.account, body),
   );
   app.post<{ Body: GetRequest }>(

@@ -42,12 +42,15 @@ async function write(store: AccountStore, collection: string, documents: CloudDo
   const { written, created, deleted, files } = await store.writePulled(collection, documents);
   const changed = new Set(written.map(({ _id }) => _id));
   const keyOf = (id: string) => id.slice(collection.length + 1);
-  outcome.written.push(...written);
-  outcome.created.push(...created);
-  outcome.deleted.push(...deleted);
-  outcome.files.push(...files.map(({ id, name }) => ({ _id: id, name, file: { collection, key: keyOf(id), name } })));
-  outcome.keys.push(...documents.map(({ key }) => key));
-  outcome.unchanged.push(...documents.filter(({ key }) => !changed.has(`${collection}:${key}`)));
+  // One commit, and so one page, may hold more records than a call takes arguments.
+  outcome.written = outcome.written.concat(written);
+  outcome.created = outcome.created.concat(created);
+  outcome.deleted = outcome.deleted.concat(deleted);
+  for (const { id, name } of files) outcome.files.push({ _id: id, name, file: { collection, key: keyOf(id), name } });
+  for (const document of documents) {
+    outcome.keys.push(document.key);
+    if (!changed.has(`${collection}:${document.key}`)) outcome.unchanged.push(document);
+  }
 }
 
 const nothing = (): PullOutcome => ({ written: [], created: [], deleted: [], files: [], keys: [], unchanged: [] });

@@ -1,6 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { increment } from '../../contracts/cloud';
-import { ROUTES } from '../../contracts/cloud-api';
 import { CloudLink, type CloudSnapshot } from '../../app/core/cloud';
 import { openTestShop, type TestShop, type TestTill } from '../../app/testing';
 
@@ -178,18 +177,18 @@ it('goes on following records over a lost network', async () => {
   expect(sizes.at(-1)).toBe(2);
 });
 
-it('brings a first pull of many records in pages, also when one commit is larger than a page', async () => {
+it('sends a long deed as one commit, and pulls it in pages though it is larger than a page', async () => {
   const shop = await open();
   const second = await shop.openTill();
-  const prices = Array.from({ length: 2_300 }, (_, n) => ({ _id: `item_prices:${n}`, price: n }));
+  const prices = Array.from({ length: 6_300 }, (_, n) => ({ _id: `item_prices:${n}`, price: n }));
   await shop.dbCloud.uploadDatabaseFromLocalToServer('item_prices', prices.slice(0, 800));
-  const writes = prices.slice(800).map(({ _id, price }) => {
-    return { collection: 'item_prices', key: _id.slice(12), kind: 'set', fields: { _id, price } };
-  });
-  await (await shop.host.request(shop.account, ROUTES.commit, { body: { id: 'large', writes } })).bytes();
+  await shop.db.commit(prices.slice(800));
+  await vi.waitFor(async () => expect(await shop.store.outbox.size()).toBe(0), 30_000);
   const { dataToUpdate, response } = await pull(second, 'item_prices');
-  expect(dataToUpdate).toHaveLength(2_300);
-  expect(new Set(response.docs.map(({ key }) => key)).size).toBe(2_300);
-  expect((await second.db.get('item_prices')).rows).toHaveLength(2_300);
+  // The server gives each commit a stamp of its own.
+  expect(new Set(dataToUpdate.map(price => price['$syncedAt'])).size).toBe(2);
+  expect(dataToUpdate).toHaveLength(6_300);
+  expect(new Set(response.docs.map(({ key }) => key)).size).toBe(6_300);
+  expect((await second.db.get('item_prices')).rows).toHaveLength(6_300);
   expect((await pull(second, 'item_prices')).dataToUpdate).toEqual([]);
 });

@@ -1,9 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import { randomUUID } from 'node:crypto';
-import type { CloudCommit, CloudWrite } from '../../contracts/cloud';
-
-/** The most writes that the server takes in one commit. */
-const COMMIT_SIZE = 500;
+import { LARGEST_COMMIT, type CloudCommit, type CloudWrite } from '../../contracts/cloud';
 
 type WriteRow = Omit<CloudWrite, 'fields'> & { fields: string };
 
@@ -23,12 +20,10 @@ export class OutboxTables {
     );
   }
 
-  /** Writes of one call stay together as far as the server takes them; answers the first entry's id. */
+  /** The writes of one call are one commit; answers its id. */
   append(writes: CloudWrite[]): string {
-    const ids: string[] = [];
-    for (let start = 0; start < Math.max(writes.length, 1); start += COMMIT_SIZE)
-      ids.push(this.add(writes.slice(start, start + COMMIT_SIZE)));
-    return ids[0]!;
+    const [id] = asCommits(writes).map(commit => this.add(commit));
+    return id!;
   }
 
   next(limit: number): CloudCommit[] {
@@ -84,6 +79,22 @@ export class OutboxTables {
     );
     return id;
   }
+}
+
+/** What no request can carry goes in parts, one behind the other: refused as a whole, it would never leave this till. */
+function asCommits(writes: CloudWrite[]): CloudWrite[][] {
+  const commits: CloudWrite[][] = [[]];
+  let room = LARGEST_COMMIT;
+  for (const write of writes) {
+    const size = Buffer.byteLength(JSON.stringify(write)) + 1;
+    if (size > room && room < LARGEST_COMMIT) {
+      commits.push([]);
+      room = LARGEST_COMMIT;
+    }
+    commits.at(-1)!.push(write);
+    room -= size;
+  }
+  return commits;
 }
 
 function parsed(rows: WriteRow[]): CloudWrite[] {

@@ -41,7 +41,7 @@ export interface CloudList<Doc = FieldMap> {
   changes: CloudSnapshot<Doc>[];
 }
 
-/** Writes committed together, at most 500. */
+/** Writes committed together, however many. */
 export interface CloudBatch {
   readonly writes: CloudWrite[];
   set(ref: CloudReference, fields: object, options?: { merge?: boolean }): CloudBatch;

@@ -18,8 +18,6 @@ import { Batch, Reference, Selection, Snapshot, type CloudAccess } from './cloud
 import { LiveWatches } from './live-watches';
 import { toFields } from './cloud-values';
 
-/** Writes that one commit may hold. */
-const BATCH_LIMIT = 500;
 const BACKUP_AFTER = 24 * 60 * 60 * 1000;
 
 type Refine<Doc = FieldMap> = (selection: CloudSelection<Doc>) => CloudSelection<Doc>;
@@ -68,7 +66,7 @@ export class CloudDatabase implements CloudDatabaseApi {
   }
 
   async deleteDocs(refs: CloudReference[]): Promise<true> {
-    return this.inBatches(refs, (batch, ref) => batch.delete(ref));
+    return this.inOneBatch(refs, (batch, ref) => batch.delete(ref));
   }
 
   batch(): CloudBatch {
@@ -117,7 +115,7 @@ export class CloudDatabase implements CloudDatabaseApi {
   }
 
   uploadDatabaseFromLocalToServer(collection: string, docs: object[]): Promise<true> {
-    return this.inBatches(docs, (batch, doc) => {
+    return this.inOneBatch(docs, (batch, doc) => {
       const key = String((doc as FieldMap)['_id']).slice(collection.length + 1);
       batch.set(this.getDocRef(collection, key), doc, { merge: true });
     });
@@ -207,18 +205,14 @@ export class CloudDatabase implements CloudDatabaseApi {
   }
 
   private async send(account: string, writes: CloudWrite[]): Promise<true> {
-    if (writes.length > BATCH_LIMIT) throw new Error(`A batch holds at most ${BATCH_LIMIT} writes.`);
     if (writes.length) await this.link.call('commit', account, writes);
     return true;
   }
 
-  private async inBatches<Entry>(entries: Entry[], put: (batch: CloudBatch, entry: Entry) => void): Promise<true> {
-    for (let start = 0; start < entries.length; start += BATCH_LIMIT) {
-      const batch = this.batch();
-      for (const entry of entries.slice(start, start + BATCH_LIMIT)) put(batch, entry);
-      await batch.commit();
-    }
-    return true;
+  private async inOneBatch<Entry>(entries: Entry[], put: (batch: CloudBatch, entry: Entry) => void): Promise<true> {
+    const batch = this.batch();
+    for (const entry of entries) put(batch, entry);
+    return batch.commit();
   }
 
   private pulled(collection: string, outcome: PullOutcome): CloudSyncResult {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { firstValueFrom } from 'rxjs';
 import { MAIN_BRANCH, type StockLot, type StoredReceipt } from '../../../contracts/rules';
-import { BOX, paid, sell, stocked, stockInCloud, stockOf, type Product } from '../../testing/counter';
+import { BOX, lotOf, paid, sell, stocked, stockInCloud, stockOf, type Product } from '../../testing/counter';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
 import { StockInventoryServices } from '../stock';
 import { ReceiptServices, Settlement } from '.';
@@ -51,6 +51,17 @@ it('brings each part back as a lot of its own, with what the lot it came from to
   const history = await shop.dbCloud.getDataListOnCloud('customer_histories', [['receipt._id', '==', receipt._id]]);
   expect(history.data).toMatchObject([{ customerId: somchai._id, receiptCanceledAt: expect.any(String) }]);
   expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([6, 6]);
+});
+
+it('cancels and restores a receipt of 200 lots', async () => {
+  const item = await stocked(shop, []);
+  const lot = lotOf(item, 1);
+  await shop.db.commit(Array.from({ length: 200 }, (_, n) => ({ ...lot, _id: lot._id + n, orderIndex: n })));
+  const receipt = await sold(item, 200);
+  await receipts.cancel(receipt, 'canceled_and_return');
+  expect(await stockInCloud(shop, item)).toBe(200);
+  await receipts.restore(receipt);
+  expect(await stockInCloud(shop, item)).toBe(0);
 });
 
 it('changes no stock when the goods stay away, neither way', async () => {
