@@ -4,7 +4,7 @@ import { keyOf, MAIN_BRANCH } from '../../../contracts/rules';
 import { PictureCache, type PictureMap } from '../../core/attachments';
 import { Logger } from '../../core/logger';
 import { AppServices } from '../../platform/host';
-import { InventoryServices, type ItemRow } from '../../services/products';
+import { InventoryServices, PICTURE, type ItemRow } from '../../services/products';
 import { HeldStock } from '../../services/sale';
 import { groupByProduct, ITEMS } from '../../services/shared';
 import { StockInventoryServices } from '../../services/stock';
@@ -17,6 +17,8 @@ export type TileQuery = { find?: string | null; category?: string | null } | { p
 
 /** "loading": the first page is awaited, and the tiles are still those of the former list. */
 export type ListState = 'loading' | 'open' | 'paging' | 'ended' | 'failed';
+
+type Pictured = { _id?: string; _rev?: string; _attachments?: Record<string, unknown> };
 
 /**
  * The tiles of the sale screen, page by page. A tile appears together with its price and stock, never before them:
@@ -40,6 +42,7 @@ export class TileList {
   private turn = 0;
   /** Pages and stock figures are laid down in the order they were asked for, so that the newest figure stays. */
   private queue: Promise<unknown> = Promise.resolve();
+  private asking: Promise<unknown> = Promise.resolve();
 
   reset(): void {
     this.turn++;
@@ -79,15 +82,27 @@ export class TileList {
     }
   }
 
-  async loadPictures(products: readonly { _id?: string; _rev?: string }[]): Promise<void> {
+  /** The pictures that lie on this computer at once; for the others the cloud is asked, while they are wanted. */
+  async loadPictures(products: readonly Pictured[], isWanted = () => true): Promise<void> {
+    const isHere = ({ _id = '', _attachments }: Pictured) =>
+      !!_attachments?.[PICTURE] || _id in PictureCache.ProductPictures;
+    const others = products.filter(product => !isHere(product));
+    await Promise.all(products.filter(isHere).map(product => this.loadPicture(product)));
+    // One by one: each answer is written to the database, and a scan must not stand in line behind a page of them.
+    for (const product of others) {
+      this.asking = this.asking.then(() => (isWanted() ? this.loadPicture(product) : undefined));
+      await this.asking;
+    }
+  }
+
+  private async loadPicture({ _id, _rev }: Pictured): Promise<void> {
+    if (!_id) return;
     const mayFetch = PictureCache.isAssetDownload[ITEMS] !== true;
-    const loads = products.map(async ({ _id, _rev }) => {
-      if (!_id) return;
-      await this.inventory.loadProductPictures([{ _id, _rev, docId: keyOf(_id), baseModelName: ITEMS }], {}, mayFetch);
-      const address = PictureCache.ProductPictures[_id] ?? '';
-      if (address !== (this.pictures()[_id] ?? '')) this.pictures.update(pictures => ({ ...pictures, [_id]: address }));
-    });
-    await Promise.all(loads).catch((error: unknown) => Logger.warn('pictures not loaded', error));
+    await this.inventory
+      .loadProductPictures([{ _id, _rev, docId: keyOf(_id), baseModelName: ITEMS }], {}, mayFetch)
+      .catch((error: unknown) => Logger.warn('picture not loaded', _id, error));
+    const address = PictureCache.ProductPictures[_id] ?? '';
+    if (address !== (this.pictures()[_id] ?? '')) this.pictures.update(pictures => ({ ...pictures, [_id]: address }));
   }
 
   private async readPage(isFirst: boolean): Promise<void> {
@@ -103,7 +118,7 @@ export class TileList {
         if (turn !== this.turn) return;
         this.tiles.set([...known, ...tiles]);
         this.state.set('promotions' in query || !products.length ? 'ended' : 'open');
-        void this.loadPictures(products);
+        void this.loadPictures(products, () => turn === this.turn);
       });
     } catch (error) {
       if (turn !== this.turn) return;

@@ -208,7 +208,8 @@ export class ItemDetailPopover implements OnInit {
   }
 
   private focusSubmit(): void {
-    this.submitButton().nativeElement.focus();
+    const button: HTMLElement = this.submitButton().nativeElement;
+    button.shadowRoot?.querySelector('button')?.focus();
   }
 
   /** Enter confirms, unless the Tab key has led to another button: then it presses that. */

@@ -145,6 +145,6 @@ export class CalculatorModal {
     if (key === 'ArrowDown' || key === '+') return step(1);
     if (key === 'F4') return () => this.close();
     if (key !== 'Enter' || (target instanceof Element && target.closest('ion-toggle'))) return undefined;
-    return () => this.scanner.getIsScanner || this.pay();
+    return () => this.pay();
   }
 }
