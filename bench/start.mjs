@@ -15,5 +15,5 @@ export default async function measure(row) {
     db.close();
   });
   const middle = times[Math.floor(STARTS / 2)];
-  row('start until the sale page can be used', '5 s, 2 s wanted', `${ms(middle)} (${STARTS} starts)`, middle <= 5000);
+  row('start to a usable sale screen with its tiles', '2 s', `${ms(middle)} (${STARTS} starts)`, middle <= 2000);
 }

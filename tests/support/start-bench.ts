@@ -3,7 +3,7 @@ import { openDesktop } from './desktop';
 import { closeOpened } from './opened';
 import { Till } from './till';
 
-/** How long it takes, each time, from starting the program until the sale page takes clicks. */
+/** How long it takes, each time, from starting the program until the sale screen takes clicks and shows its tiles. */
 export async function measureStarts(starts: number, fill: (accountFolder: string) => void): Promise<number[]> {
   await openDesktop();
   const first = await Till.newShop();
@@ -17,6 +17,7 @@ export async function measureStarts(starts: number, fill: (accountFolder: string
     const till = await Till.open({ dataFolder });
     await till.reaches('/pos');
     await till.isFree();
+    await till.page.waitForSelector('sv-pos[aria-busy=false] .sv-tile', { visible: true });
     times.push(performance.now() - began);
     await till.savanto.stop();
   }
