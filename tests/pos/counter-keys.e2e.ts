@@ -75,10 +75,12 @@ it('offers the products of a shared barcode, and keeps discount and VAT apart wh
 
   await ringUp(till, MILK);
   await expect.poll(() => totalOf(till)).toBe('฿109.30');
+  await till.tap('sv-price-information .discount');
+  await till.sees('จึงไม่สามารถดำเนินการปรับส่วนลด');
   await till.click('sv-price-information .vat7');
   await discount('1', '0', '0', 'Enter');
   await expect.poll(() => totalOf(till)).toBe('฿0.00');
-  await till.key('F4');
+  await till.key('F10', 'Tab', 'Tab', 'Tab', 'Enter');
   expect(await till.answer('ดำเนินการชำระสินค้า')).toContain('ราคาขายต่ำกว่าปกติ');
   await opens(till, 'sv-thankyou-modal');
   expect(await lastReceipt(till)).toMatchObject({ grandTotal: 0, hasVAT: false });

@@ -82,7 +82,9 @@ export class PriceInformation {
 
   /** Nothing is touched until the keypad has given a discount that can be granted. */
   private async openNumpadModal(entry: BillPrice, event?: Event): Promise<void> {
-    if (!entry.editable || this.disabled()) return;
+    if (this.disabled()) return;
+    // A finger has no tooltip to tell it why.
+    if (!entry.editable) return void this.toast.warning(this.i18n.text('pos.price_information.vat7_warning'));
     const receipt = this.receipt();
     const type = (lastDiscountKind() ?? entry.priceType) === PriceType.PERCENTAGE ? 'percentage' : 'unit';
     const question = { togglePercentage: true, min: 0, unit: 'pos.price_information.baht', type } as const;
