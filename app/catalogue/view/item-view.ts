@@ -8,6 +8,7 @@ import { storefrontOutline, warningOutline } from 'ionicons/icons';
 import { AlertServices } from '../../platform/alerts';
 import { AppServices, type Branch } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
+import { ItemStocks } from '../../stock';
 import {
   CategoryActions,
   InventoryActions,
@@ -42,7 +43,7 @@ type CostSettings = Partial<Record<'displayCostItemInStaff' | 'toggleCostItem', 
 /** The product that the address names, one tab at a time. */
 @Component({
   selector: 'sv-item-view-component',
-  imports: [SharedCommonModule, PageBar, LoadState, ItemInformation, ItemUnits, ItemPrices, ItemHistories],
+  imports: [SharedCommonModule, PageBar, LoadState, ItemInformation, ItemUnits, ItemPrices, ItemStocks, ItemHistories],
   templateUrl: './item-view.html',
   styleUrl: '../shared/title.css',
   styles: `

@@ -1,0 +1,1 @@
+export { ItemStocks } from './tab/item-stocks';
