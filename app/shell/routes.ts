@@ -31,7 +31,7 @@ export const routes: Routes = [
   { path: 'inventory_report', loadChildren: notBuilt, data },
   { path: 'goods_receipt_report', loadChildren: notBuilt, data },
   { path: 'setting', loadChildren: () => import('../settings/setting-module').then(area => area.SettingModule), data },
-  { path: 'notifications', loadChildren: notBuilt, data },
+  { path: 'notifications', loadChildren: () => import('../notifications').then(area => area.NotificationModule), data },
   { path: 'lock', loadChildren: () => import('../access/lock-module').then(area => area.LockModule), data },
   { path: 'user', loadChildren: () => import('../access/user-module').then(area => area.UserModule), data },
   { path: 'profile', loadChildren: () => import('../access/profile-module').then(area => area.ProfileModule), data },

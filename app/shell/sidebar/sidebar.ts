@@ -19,6 +19,7 @@ import { barChart, cart, grid, medkit, notifications, pricetags, receipt, server
 import { distinctUntilChanged, map } from 'rxjs';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
+import { PopoverServices } from '../../platform/dialogs';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { type SidebarBar, SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
@@ -71,6 +72,7 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
   private readonly auth = inject(AuthServices);
   private readonly authUI = inject(AuthUIService);
   private readonly alerts = inject(AlertServices);
+  private readonly popovers = inject(PopoverServices);
   protected readonly i18n = inject(I18nService);
   private readonly router = inject(Router);
   private readonly store = inject(Store);
@@ -149,9 +151,19 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
     this.bridge.openSubWindow(entry.slug, token, {}, this.app.user, this.app.branch, at);
   }
 
-  openNotificationList(): void {
+  async openNotificationList(event: Event): Promise<void> {
     this.menuIndex.set(0);
-    void this.gotoNotifications();
+    const { Notification } = await import('../../notifications');
+    const options = {
+      component: Notification,
+      event,
+      side: 'right',
+      alignment: 'start',
+      showBackdrop: false,
+      arrow: false,
+    } as const;
+    const closed = await this.popovers.create<{ viewAll?: boolean }>(options, 'notification-popover');
+    if (closed?.viewAll) await this.gotoNotifications();
   }
 
   onKeyUpEvent(event: KeyboardEvent): void {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, EnvironmentInjector, inject } from '@angular/core';
 import { ErrorReporter, Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AppServices, DesktopBridge } from '../../platform/host';
@@ -34,6 +34,7 @@ export class DatabaseSyncPage {
   private readonly i18n = inject(I18nService);
   private readonly preparation = inject(ShopPreparation);
   private readonly inventory = inject(InventoryServices);
+  private readonly injector = inject(EnvironmentInjector);
 
   ionViewDidEnter(): void {
     // Entered again while a run is under way in this window: that run hands over.
@@ -53,6 +54,13 @@ export class DatabaseSyncPage {
       clearInterval(heartbeat);
     }
     this.app.syncFinished();
+    this.outOfStocksAndExpiredDateStocks().catch((error: unknown) => Logger.warn('stock not examined', error));
+  }
+
+  /** Goes on beside the sale screen: nobody waits for it. */
+  private async outOfStocksAndExpiredDateStocks(): Promise<void> {
+    const { StockAlertGenerator } = await import('../../notifications');
+    await this.injector.get(StockAlertGenerator).outOfStocksAndExpiredDateStocks();
   }
 
   /** Another window's run is waited for as long as it gives signs of life; then the database is ours. */

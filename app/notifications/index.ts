@@ -1,0 +1,3 @@
+export { Notification } from './notification';
+export { NotificationModule } from './notification-module';
+export { StockAlertGenerator } from './stock-alert-generator';
