@@ -4,6 +4,7 @@ import path from 'node:path';
 import fastify from 'fastify';
 import { ROUTES, type Health } from '../contracts/cloud-api';
 import { Accounts, type SendReset } from './accounts/accounts';
+import { sweepDemoAccounts } from './accounts/demo-accounts';
 import { resetMail, type MailOptions } from './accounts/reset-mail';
 import { accountRoutes } from './accounts/routes';
 import { Tokens, signingKey } from './accounts/tokens';
@@ -61,7 +62,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
     [LOTS, keepLots],
     [RECEIPTS, receipts.rule],
   ]);
-  const documents = new Documents(store, now, rules);
+  const documents = new Documents(store, now, rules, account => accounts.roomOf(account));
 
   const app = fastify({
     bodyLimit: LARGEST_BODY,
@@ -76,11 +77,12 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   app.get(ROUTES.health, open, (): Health => ({ ok: true, time: now().toISOString() }));
   accountRoutes(app, accounts);
   documentRoutes(app, documents);
-  await fileRoutes(app, documents, files);
+  await fileRoutes(app, accounts, documents, files);
   apiRoutes(app, accounts, documents, receipts, utcOffsetMinutes);
   const endLive = liveConnections(app.server, accounts, documents);
 
   await app.listen({ port, host });
+  const endSweeps = sweepDemoAccounts(accounts);
   const bound = (app.server.address() as AddressInfo).port;
   const address = `http://${host.includes(':') ? `[${host}]` : host}:${bound}`;
   return {
@@ -89,6 +91,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
     async close() {
       endLive();
       await app.close();
+      await endSweeps();
       await store.close();
     },
   };

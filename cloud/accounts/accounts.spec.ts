@@ -96,7 +96,7 @@ describe('tokens', () => {
 
   it('open one account only, whatever is asked for', async () => {
     const server = await startServer();
-    const [mine, theirs] = [await Till.open(server), await Till.open(server)];
+    const [mine, theirs] = [await Till.open(server), await Till.register(server)];
     const root = `userData/${theirs.session.account.uid}`;
     await theirs.put({ _id: 'contacts:profile' });
     await theirs.send('PUT', `${ROUTES.files}?path=contacts/profile/avatar.jpg`, 'picture');

@@ -2,16 +2,23 @@ import { createHash, randomBytes, randomInt, timingSafeEqual } from 'node:crypto
 import { EventEmitter } from 'node:events';
 import type { CloudAccount, Credentials, ProfileRequest, SignedIn } from '../../contracts/cloud-api';
 import { Refusal } from '../refusal';
-import type { DocumentStore, Records } from '../store/document-store';
+import { readRecord, type DocumentStore, type Records } from '../store/document-store';
 import { Attempts } from './attempts';
+import { DEMO_LIFE, DEMO_ROOM } from './demo-accounts';
 import { hashPassword, isPassword, type PasswordHash } from './passwords';
 import { tokenRefused, type Caller, type TokenKind, type Tokens } from './tokens';
 
 /** The list of all accounts is kept like an account of its own; no person's id is this short. */
 const DIRECTORY = 'directory';
 const RESET_MINUTES = 60;
+const THIS_COMPUTER = ['127.0.0.1', '::1', '::ffff:127.0.0.1'];
 
-type AccountRecord = CloudAccount & { password?: PasswordHash; createdAt: string };
+type AccountRecord = CloudAccount & {
+  password?: PasswordHash;
+  createdAt: string;
+  /** When a demo account last renewed its token, as a running till does every hour. */
+  seenAt?: string;
+};
 type SessionRecord = { uid: string; secret: string; createdAt: string };
 type ResetRecord = { uid: string; expiresAt: string };
 
@@ -31,13 +38,15 @@ export class Accounts {
     this.attempts = new Attempts(now);
   }
 
-  async signUp(credentials: Credentials): Promise<SignedIn> {
+  async signUp(credentials: Credentials, from: string): Promise<SignedIn> {
     const email = emailOf(credentials);
+    this.slowDownCreation(from);
     const password = await newPassword(credentials);
     return this.create({ email, isAnonymous: false }, password);
   }
 
-  signInAnonymously(): Promise<SignedIn> {
+  async signInAnonymously(from: string): Promise<SignedIn> {
+    this.slowDownCreation(from);
     return this.create({ email: null, isAnonymous: true });
   }
 
@@ -75,7 +84,10 @@ export class Accounts {
     const account = await this.directory(async records => {
       const found = await records.get<SessionRecord>('sessions', session);
       if (!found || !sameText(found.secret, digest(secret))) throw tokenRefused();
-      return readAccount(records, found.uid);
+      const account = await readAccount(records, found.uid);
+      if (account.isAnonymous)
+        await records.put('accounts', account.uid, { ...account, seenAt: this.now().toISOString() });
+      return account;
     });
     return this.signedIn(account, session, refreshToken);
   }
@@ -99,6 +111,33 @@ export class Accounts {
     const session = await this.directory(records => records.get<SessionRecord>('sessions', caller.session));
     if (session?.uid !== caller.account) throw tokenRefused();
     return caller;
+  }
+
+  async isDemo(account: string): Promise<boolean> {
+    return (await this.account(account)).isAnonymous;
+  }
+
+  async roomOf(account: string): Promise<number> {
+    return (await this.isDemo(account)) ? DEMO_ROOM : Infinity;
+  }
+
+  /** Removes the demo accounts that nobody has used for long. Their entries go last: what fails is tried again. */
+  async removeAbandoned(): Promise<void> {
+    const since = new Date(this.now().getTime() - DEMO_LIFE).toISOString();
+    const { abandoned, ended } = await this.directory(async records => {
+      const demos = await records.find({ collection: 'accounts', where: [['isAnonymous', '==', true]] });
+      const unused = demos.map(readRecord<AccountRecord>).filter(demo => (demo.seenAt ?? demo.createdAt) < since);
+      const abandoned = new Set(unused.map(({ uid }) => uid));
+      const sessions = abandoned.size ? await records.find({ collection: 'sessions' }) : [];
+      const ended = sessions.filter(session => abandoned.has(readRecord<SessionRecord>(session).uid));
+      for (const { key } of ended) await records.remove('sessions', key);
+      return { abandoned, ended };
+    });
+    for (const { key } of ended) this.ended.emit('ended', key);
+    for (const uid of abandoned) {
+      await this.store.remove(uid);
+      await this.directory(records => records.remove('accounts', uid));
+    }
   }
 
   accessToken(caller: Caller): Promise<{ token: string }> {
@@ -156,6 +195,11 @@ export class Accounts {
 
   private account(uid: string): Promise<AccountRecord> {
     return this.directory(records => readAccount(records, uid));
+  }
+
+  /** Every account is room and a turn of its own. The server's own computer is no stranger; a proxy names who is. */
+  private slowDownCreation(from: string): void {
+    if (!THIS_COMPUTER.includes(from)) this.attempts.begin(`create ${from}`);
   }
 
   private async create(kind: Pick<CloudAccount, 'email' | 'isAnonymous'>, password?: PasswordHash): Promise<SignedIn> {

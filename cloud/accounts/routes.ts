@@ -17,13 +17,13 @@ import { RESET_PATH, resetDonePage, resetPage } from './reset-mail';
 const credentials = texts('email', 'password');
 
 export function accountRoutes(app: FastifyInstance, accounts: Accounts): void {
-  app.post<{ Body: Credentials }>(ROUTES.signUp, { ...open, ...credentials }, ({ body }): Promise<SignedIn> => {
-    return accounts.signUp(body);
+  app.post<{ Body: Credentials }>(ROUTES.signUp, { ...open, ...credentials }, ({ body, ip }): Promise<SignedIn> => {
+    return accounts.signUp(body, ip);
   });
   app.post<{ Body: Credentials }>(ROUTES.signIn, { ...open, ...credentials }, ({ body, ip }): Promise<SignedIn> => {
     return accounts.signIn(body, ip);
   });
-  app.post(ROUTES.anonymous, open, (): Promise<SignedIn> => accounts.signInAnonymously());
+  app.post(ROUTES.anonymous, open, ({ ip }): Promise<SignedIn> => accounts.signInAnonymously(ip));
   app.post<{ Body: RefreshRequest }>(
     ROUTES.refresh,
     { ...open, ...texts('refreshToken') },

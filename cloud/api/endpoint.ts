@@ -22,5 +22,7 @@ export function endpoint<Path extends keyof RestApi>(
 
 export const text = { type: 'string', maxLength: 4000 };
 export const texts = { type: 'array', items: text };
+/** Each is noted, also when there is no such receipt yet. A busy month has fewer. */
+export const receiptIds = { ...texts, maxItems: 20_000 };
 export const orNull = <Schema extends object>(schema: Schema) => ({ ...schema, nullable: true });
 export const records = { type: 'array', items: { type: 'object', properties: { _id: text } } };

@@ -4,7 +4,7 @@ import { shopDayOf } from '../../contracts/rules';
 import type { Documents } from '../documents/documents';
 import { RECEIPTS, type ReceiptKeeper } from '../receipts/receipt-keeper';
 import { Refusal } from '../refusal';
-import { endpoint, orNull, text, texts } from './endpoint';
+import { endpoint, orNull, receiptIds, text } from './endpoint';
 
 export function receiptEndpoints(
   app: FastifyInstance,
@@ -12,7 +12,7 @@ export function receiptEndpoints(
   receipts: ReceiptKeeper,
   utcOffsetMinutes?: number,
 ): void {
-  endpoint(app, 'reports/generate/receipt', { ids: texts }, ({ ids }, { account }) =>
+  endpoint(app, 'reports/generate/receipt', { ids: receiptIds }, ({ ids }, { account }) =>
     documents.change(account, async changes => ({ ok: await receipts.requestRegisters(changes, ids) })),
   );
 

@@ -1,7 +1,8 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { FieldMap } from '../../contracts/cloud';
 import type { ItemRecord, StockLot, StoredReceipt, StoredReceiptLine } from '../../contracts/rules';
 import type { SettledLot } from '../stock/lots';
+import { AccountFile } from '../store/account-file';
 import { Till, startServer } from '../testing/till';
 
 const branchId = 'contacts:profile';
@@ -105,6 +106,24 @@ describe('settling a sale', () => {
     const again = await settle(till.another(), sold.pending);
     expect(again.data).toEqual(first.inventoryPending.data);
     expect(await stockOf(till)).toBe(8);
+  });
+
+  it('reads and writes the day’s register once for all sales of a request', async () => {
+    const till = await Till.open(await startServer());
+    const sales = Array.from({ length: 30 }, (_, n) => sale(`2026-03-05T03:00:${10 + n}.000Z`, [1], ['report11']));
+    await till.put(lot('2026-01-02', 50, { lotNo: 'A' }), ...sales.map(({ receipt }) => receipt));
+    const spies = [vi.spyOn(AccountFile.prototype, 'get'), vi.spyOn(AccountFile.prototype, 'put')];
+    await settle(
+      till,
+      sales.flatMap(({ pending }) => pending),
+    );
+    const day = `report11:${branchId}:2026-03-05`;
+    const uses = spies.map(({ mock }) => mock.calls.filter(([, key]) => key === day).length);
+    vi.restoreAllMocks();
+    expect(uses).toEqual([1, 1]);
+    expect((await till.get(`reports:${day}`))['items']).toMatchObject(
+      sales.map(({ receipt }) => ({ lotNo: 'A', receipt: { _id: receipt._id } })),
+    );
   });
 
   it('goes by the order of the shop, then by age, and leaves lots that are not for sale alone', async () => {

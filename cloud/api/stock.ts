@@ -8,7 +8,7 @@ import { refreshAlerts, unitOfLot, type ChangedUnit } from '../stock/alerts';
 import { LOTS } from '../stock/lots';
 import { canBeSettled, settle } from '../stock/settlement';
 import { unpack } from '../stock/unpack';
-import { endpoint, orNull, records, text, texts } from './endpoint';
+import { endpoint, orNull, receiptIds, records, text, texts } from './endpoint';
 
 export function stockEndpoints(
   app: FastifyInstance,
@@ -42,7 +42,7 @@ export function stockEndpoints(
   endpoint(
     app,
     'pos/pay',
-    { branchId: text, pendingStocks: records, ids: orNull(texts) },
+    { branchId: text, pendingStocks: records, ids: orNull(receiptIds) },
     async ({ branchId, pendingStocks, ids, items }, { account }) => {
       const answer = await documents.change(account, async changes => {
         const data = await takeStock(changes, pendingStocks, receipts);
@@ -91,6 +91,7 @@ async function takeStock(changes: Changes, sent: StockLot[], receipts: ReceiptKe
   }
   // Whoever settles a sale: the till that made it may have had no network to ask for its register lines.
   await receipts.requestRegisters(changes, [...sold]);
-  const lots = await Promise.all([...answered].map(id => changes.get(LOTS, keyOf(id) ?? '')));
+  const lots: (FieldMap | undefined)[] = [];
+  for (const id of answered) lots.push(await changes.get(LOTS, keyOf(id) ?? ''));
   return lots.filter(lot => lot !== undefined);
 }

@@ -13,6 +13,11 @@ interface SyncState {
   collections: Record<string, string>;
 }
 
+interface Draft {
+  data: object | undefined;
+  isChanged: boolean;
+}
+
 /** The account's sync status map; empty for an account that has never written. */
 export async function readStatus(records: Records): Promise<Record<string, string>> {
   return (await syncState(records)).collections;
@@ -25,6 +30,8 @@ export async function readStatus(records: Records): Promise<Record<string, strin
 export class Changes {
   /** What was written, by collection. */
   readonly touched = new Map<string, Set<string>>();
+  /** Records that are being rewritten, by collection and key. */
+  private readonly drafts = new Map<string, Map<string, Draft>>();
 
   private constructor(
     private readonly records: Records,
@@ -37,17 +44,20 @@ export class Changes {
     return new Changes(records, state, later(now.toISOString(), state.stamp));
   }
 
-  get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined> {
+  async get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined> {
+    await this.storeDrafts(collection);
     return this.records.get<Data>(collection, key);
   }
 
   async find<Data = FieldMap>(query: CloudQuery): Promise<{ key: string; data: Data }[]> {
+    await this.storeDrafts(query.collection);
     const found = await this.records.find(query);
     return found.map(record => ({ key: record.key, data: readRecord<Data>(record) }));
   }
 
   /** Answers the record as it now stands, with its stamps. */
   async put<Data extends object>(collection: string, key: string, data: Data): Promise<Data> {
+    await this.storeDrafts(collection);
     this.touch(collection, key);
     const stamps = collection.startsWith(OWN)
       ? {}
@@ -57,7 +67,24 @@ export class Changes {
     return stored;
   }
 
+  /**
+   * For a record that one step may change many times: it is read once and written once. `change` answers nothing to
+   * leave it as it is.
+   */
+  async rewrite<Data extends object>(
+    collection: string,
+    key: string,
+    change: (before: Data | undefined) => Data | undefined,
+  ): Promise<void> {
+    const drafts = this.drafts.get(collection) ?? new Map<string, Draft>();
+    this.drafts.set(collection, drafts);
+    const before = drafts.get(key) ?? { data: await this.records.get(collection, key), isChanged: false };
+    const data = change(before.data as Data | undefined);
+    drafts.set(key, data ? { data, isChanged: true } : before);
+  }
+
   async remove(collection: string, key: string): Promise<void> {
+    await this.storeDrafts(collection);
     this.touch(collection, key);
     await this.records.remove(collection, key);
   }
@@ -69,10 +96,17 @@ export class Changes {
   }
 
   async finish(): Promise<void> {
+    for (const collection of this.drafts.keys()) await this.storeDrafts(collection);
     if (!this.touched.size) return;
     const collections = { ...this.state.collections };
     for (const collection of this.touched.keys()) if (!collection.startsWith(OWN)) collections[collection] = this.stamp;
     await this.records.put(SYNC.collection, SYNC.key, { stamp: this.stamp, collections } satisfies SyncState);
+  }
+
+  private async storeDrafts(collection: string): Promise<void> {
+    const drafts = this.drafts.get(collection);
+    this.drafts.delete(collection);
+    for (const [key, { data, isChanged }] of drafts ?? []) if (data && isChanged) await this.put(collection, key, data);
   }
 
   private touch(collection: string, key: string): void {

@@ -43,7 +43,9 @@ export class Documents {
   constructor(
     private readonly store: DocumentStore,
     private readonly now: () => Date,
-    private readonly rules: ReadonlyMap<string, WriteRule> = new Map(),
+    private readonly rules: ReadonlyMap<string, WriteRule>,
+    /** Bytes that an account may hold. */
+    private readonly roomOf: (account: string) => Promise<number>,
   ) {}
 
   read<Result>(account: string, work: (records: Records) => Promise<Result>): Promise<Result> {
@@ -52,12 +54,13 @@ export class Documents {
 
   /** Writes that stand or fall together, stamped by the server's clock. */
   async change<Result>(account: string, work: (changes: Changes) => Promise<Result>): Promise<Result> {
-    const { result, touched } = await this.store.transaction(account, async records => {
+    const step = async (records: Records) => {
       const changes = await Changes.begin(records, this.now());
       const result = await work(changes);
       await changes.finish();
       return { result, touched: changes.touched };
-    });
+    };
+    const { result, touched } = await this.store.transaction(account, step, await this.roomOf(account));
     if (touched.size) this.changed.emit('change', { account, touched });
     return result;
   }

@@ -6,7 +6,7 @@ import { Till, newFolder, startServer } from '../testing/till';
 
 it('keeps files under any key, replaces and removes them', async () => {
   const dataFolder = newFolder();
-  const till = await Till.open(await startServer({ dataFolder }));
+  const till = await Till.register(await startServer({ dataFolder }));
   const address = till.server.address + fileAddress('items', 'items:ยา/../2026-01-01T00:00:00.000Z', 'pictureURL.jpg');
   const authorization = `Bearer ${till.session.idToken}`;
   const call = (method: string, body?: Uint8Array<ArrayBuffer>) =>

@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { ROUTES, type Done, type FileAnswer } from '../../contracts/cloud-api';
+import type { Accounts } from '../accounts/accounts';
 import { OWN } from '../documents/changes';
 import type { Documents } from '../documents/documents';
 import { Refusal } from '../refusal';
@@ -27,7 +28,12 @@ interface Route {
 }
 
 /** Pictures and other files of the account, under the paths that clients give them. */
-export async function fileRoutes(app: FastifyInstance, documents: Documents, files: FileStore): Promise<void> {
+export async function fileRoutes(
+  app: FastifyInstance,
+  accounts: Accounts,
+  documents: Documents,
+  files: FileStore,
+): Promise<void> {
   const stored = (account: string, path: string) =>
     documents.read(account, records => records.get<StoredFile>(COLLECTION, path));
 
@@ -50,6 +56,8 @@ export async function fileRoutes(app: FastifyInstance, documents: Documents, fil
     scope.put<Route & { Body?: Readable }>(ROUTES.files, { schema }, async (request): Promise<FileAnswer> => {
       const { account } = request.caller;
       const { path } = request.query;
+      // Its pictures stay on its computer.
+      if (await accounts.isDemo(account)) throw new Refusal(413, 'storage/no-room', 'A demo account stores no files.');
       if (Number(request.headers['content-length'] ?? 0) > LARGEST) throw tooLarge();
       const { name, size } = await files.save(account, Readable.from(limited(request.body ?? [])));
       await replace(account, path, {

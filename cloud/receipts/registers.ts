@@ -52,11 +52,8 @@ export async function enterRegisters(
   const entered = await changes.get<Entered>(ENTERED, receiptKey);
   if (!entered) return false;
   const records = registerRecords(receipt, utcOffsetMinutes);
-  for (const key of entered.records) {
-    const left = records.has(key) ? undefined : await changes.get<RegisterRecord>(REPORTS, key);
-    if (left) await enterLines(changes, key, { ...left, items: [] }, receipt._id);
-  }
-  for (const [key, record] of records) await enterLines(changes, key, record, receipt._id);
+  for (const key of new Set([...entered.records, ...records.keys()]))
+    await enterLines(changes, key, records.get(key), receipt._id);
   const keys = [...records.keys()];
   if (!sameValue(entered.records, keys)) await changes.put<Entered>(ENTERED, receiptKey, { records: keys });
   return true;
@@ -76,17 +73,27 @@ function registerRecords(receipt: StoredReceipt, utcOffsetMinutes?: number): Map
   return records;
 }
 
-async function enterLines(changes: Changes, key: string, record: RegisterRecord, receiptId: string): Promise<void> {
-  const stored = (await changes.get<RegisterRecord>(REPORTS, key))?.items ?? [];
-  const others = stored.filter(line => line.receipt._id !== receiptId);
-  const before = stored.filter(line => line.receipt._id === receiptId);
-  // Compared as stored: what has no value leaves no trace there.
-  if (sameValue(before, JSON.parse(JSON.stringify(record.items)))) return;
-  const items = [...others, ...record.items].sort(
-    (a, b) => compare(a.date, b.date) || compare(a.receipt._id, b.receipt._id),
-  );
-  await changes.put<RegisterRecord>(REPORTS, key, { ...record, items, $updatedAt: changes.stamp });
-  await updateRegister(changes, record);
+/** Without a record of its own for this day, the receipt's lines leave the stored one. */
+async function enterLines(
+  changes: Changes,
+  key: string,
+  own: RegisterRecord | undefined,
+  receiptId: string,
+): Promise<void> {
+  // As they are stored: what has no value leaves no trace there.
+  const lines = JSON.parse(JSON.stringify(own?.items ?? [])) as RegisterLine[];
+  let changed: RegisterRecord | undefined;
+  await changes.rewrite<RegisterRecord>(REPORTS, key, stored => {
+    const record = own ?? stored;
+    const all = stored?.items ?? [];
+    const before = all.filter(line => line.receipt._id === receiptId);
+    if (!record || sameValue(before, lines)) return undefined;
+    const items = [...all.filter(line => line.receipt._id !== receiptId), ...lines].sort(
+      (a, b) => compare(a.date, b.date) || compare(a.receipt._id, b.receipt._id),
+    );
+    return (changed = { ...record, items, $updatedAt: changes.stamp });
+  });
+  if (changed) await updateRegister(changes, changed);
 }
 
 /**
@@ -99,11 +106,11 @@ async function updateRegister(changes: Changes, record: RegisterRecord): Promise
   const $updatedAt = changes.stamp;
   const key = `${type}:${branch._id}:${timeFormat}`;
   const first = `${REPORTS}:${key}`;
-  await changes.put<RegisterRecord>(REPORTS, key, { ...head, _id: first, type, items: [], $updatedAt });
-
-  const days = (await changes.get<Register>(LISTS, key))?.list.slice(1) ?? [];
-  const list = [first, ...[...new Set([...days, _id])].sort(compare)];
-  await changes.put<Register>(LISTS, key, { ...head, _id: `${LISTS}:${key}`, reportType: type, list, $updatedAt });
+  await changes.rewrite<RegisterRecord>(REPORTS, key, () => ({ ...head, _id: first, type, items: [], $updatedAt }));
+  await changes.rewrite<Register>(LISTS, key, register => {
+    const days = [...new Set([...(register?.list.slice(1) ?? []), _id])].sort(compare);
+    return { ...head, _id: `${LISTS}:${key}`, reportType: type, list: [first, ...days], $updatedAt };
+  });
 }
 
 const compare = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);

@@ -4,16 +4,22 @@ import { Refusal } from '../refusal';
 import { PUT, columnValues, prepareTable } from './columns';
 import type { FoundRecord, ListAnswer, Records } from './document-store';
 import { select, selectStart, type PageStart } from './selection';
+import { Workload } from './workload';
 
 /** Listed records, as bytes: long lists are costly to join as texts and to encode. */
 const DOCUMENT = `CAST('{"key":' || json_quote(key) || ',"data":' || data || '}' AS BLOB)`;
 const BARE_RECORD = 'CAST(data AS BLOB)';
+const SIZE =
+  'SELECT (page_count - freelist_count) * page_size FROM pragma_page_count, pragma_freelist_count, pragma_page_size';
 
 export class AccountFile implements Records {
   private readonly db: Database.Database;
   private readonly statements = new Map<string, Database.Statement<unknown[], unknown>>();
   private waiting = 0;
   private last: Promise<unknown> = Promise.resolve();
+  /** Of the transaction that runs. */
+  private workload = new Workload();
+  private room = Infinity;
 
   constructor(name: string) {
     this.db = new Database(name);
@@ -29,10 +35,12 @@ export class AccountFile implements Records {
     return this.waiting === 0;
   }
 
-  transaction<Result>(work: (records: Records) => Promise<Result>): Promise<Result> {
+  transaction<Result>(work: (records: Records) => Promise<Result>, room = Infinity): Promise<Result> {
     this.waiting++;
     const result = this.last.then(async () => {
       try {
+        this.workload = new Workload();
+        this.room = room;
         this.db.exec('BEGIN');
         const answer = await work(this);
         this.db.exec('COMMIT');
@@ -54,21 +62,30 @@ export class AccountFile implements Records {
   }
 
   async get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined> {
-    const found = this.prepare('SELECT data FROM documents WHERE collection = ? AND key = ?').get(collection, key);
-    return found ? (JSON.parse((found as { data: string }).data) as Data) : undefined;
+    await this.workload.turn();
+    const statement = this.prepare('SELECT data FROM documents WHERE collection = ? AND key = ?');
+    const json = statement.pluck().get(collection, key) as string | undefined;
+    if (json === undefined) return undefined;
+    this.workload.read(collection, key, json.length);
+    return JSON.parse(json) as Data;
   }
 
   async put(collection: string, key: string, data: object): Promise<void> {
+    await this.workload.turn();
     if (isDeeper(data, DEEPEST))
       throw new Refusal(400, 'documents/invalid-record', `The record ${collection}/${key} is nested too deeply.`);
     this.prepare(PUT).run(collection, key, JSON.stringify(data), ...columnValues(data));
+    if (this.room < Infinity && (this.prepare(SIZE).pluck().get() as number) > this.room)
+      throw new Refusal(413, 'documents/no-room', 'The account has no room for more records.');
   }
 
   async remove(collection: string, key: string): Promise<void> {
+    await this.workload.turn();
     this.prepare('DELETE FROM documents WHERE collection = ? AND key = ?').run(collection, key);
   }
 
   async find(query: CloudQuery): Promise<FoundRecord[]> {
+    await this.workload.turn();
     const { sql, values } = select('key, data AS json', query, this.start(query));
     return this.prepare(sql).all(...values) as FoundRecord[];
   }

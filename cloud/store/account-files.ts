@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import path from 'node:path';
 import { AccountFile } from './account-file';
 
@@ -11,8 +12,7 @@ export class AccountFiles {
   constructor(private readonly folder: string) {}
 
   of(account: string): AccountFile {
-    if (!/^[a-z0-9]+$/.test(account)) throw new Error('An account id holds a-z and 0-9 only.');
-    const file = this.open.get(account) ?? new AccountFile(path.join(this.folder, `${account}.sqlite`));
+    const file = this.open.get(account) ?? new AccountFile(this.nameOf(account));
     this.open.delete(account);
     this.open.set(account, file);
     if (this.open.size > MOST_OPEN)
@@ -25,8 +25,20 @@ export class AccountFiles {
     return file;
   }
 
+  async remove(account: string): Promise<void> {
+    const file = this.open.get(account);
+    this.open.delete(account);
+    await file?.close();
+    for (const ending of ['', '-wal', '-shm']) rmSync(this.nameOf(account) + ending, { force: true });
+  }
+
   async close(): Promise<void> {
     await Promise.all([...this.open.values()].map(file => file.close()));
     this.open.clear();
+  }
+
+  private nameOf(account: string): string {
+    if (!/^[a-z0-9]+$/.test(account)) throw new Error('An account id holds a-z and 0-9 only.');
+    return path.join(this.folder, `${account}.sqlite`);
   }
 }

@@ -8,8 +8,11 @@ export interface DocumentStore {
   /**
    * Runs the work alone on the account's records. What it writes is on disk when the promise resolves; when the work
    * fails, nothing of it is. Wait for nothing but the records inside it: the account stands still meanwhile.
+   * Other accounts go on. A write that takes the account beyond `room` bytes is refused.
    */
-  transaction<Result>(account: string, work: (records: Records) => Promise<Result>): Promise<Result>;
+  transaction<Result>(account: string, work: (records: Records) => Promise<Result>, room?: number): Promise<Result>;
+  /** For an account that nobody will ask for again. */
+  remove(account: string): Promise<void>;
   /**
    * Finds records for a client. It sees every write that was answered before, and however long it takes, others go on
    * meanwhile.

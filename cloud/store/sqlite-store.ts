@@ -15,8 +15,16 @@ export class SqliteStore implements DocumentStore {
     this.threads = program ? new SearchThreads(program, folder) : undefined;
   }
 
-  async transaction<Result>(account: string, work: (records: Records) => Promise<Result>): Promise<Result> {
-    return this.files.of(account).transaction(work);
+  async transaction<Result>(
+    account: string,
+    work: (records: Records) => Promise<Result>,
+    room?: number,
+  ): Promise<Result> {
+    return this.files.of(account).transaction(work, room);
+  }
+
+  remove(account: string): Promise<void> {
+    return this.files.remove(account);
   }
 
   async search(account: string, query: CloudQuery, answer: ListAnswer): Promise<Buffer> {

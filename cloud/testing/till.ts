@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { request } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -46,6 +47,12 @@ export class Till {
     const { status, body } = await send<SignedIn>(server, 'POST', ROUTES.anonymous, {});
     if (status !== 200) throw new Error(`Nobody can sign in: ${JSON.stringify(body)}`);
     return new Till(server, body, deliveries);
+  }
+
+  /** The till of a registered shop; `open` gives a demo account. */
+  static async register(server: CloudServer): Promise<Till> {
+    const credentials = { email: `${randomUUID()}@shop.example`, password: 'secret-1' };
+    return new Till(server, (await send<SignedIn>(server, 'POST', ROUTES.signUp, credentials)).body);
   }
 
   /** Another till of the same account. */
