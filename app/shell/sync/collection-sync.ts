@@ -48,6 +48,7 @@ export class OfflineError extends Error {
   }
 }
 
+const ALLERGIES = 'drug_allergies';
 const PULL_LIMIT = 10 * 60_000;
 const REQUEST_LIMIT = 30_000;
 const FILES_TO_WAIT_FOR = 200;
@@ -72,6 +73,8 @@ export class CollectionSync {
       const label = this.i18n.word('app.sync', collection);
       const title = this.i18n.text('app.syncing') + label;
       this.preloader.update({ title, currentBytes: index + 1, totalBytes: names.length });
+      // Should the line go after this turn, the till sells on: no customer may have come without his allergies.
+      if (collection === 'customers') await this.bringUpToDate(ALLERGIES, title, status?.[ALLERGIES], label);
       if (collection === 'receipts') await this.sendReceipts(title, branches);
       else await this.bringUpToDate(collection, title, status?.[collection], label);
     }

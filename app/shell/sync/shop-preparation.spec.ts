@@ -1,17 +1,16 @@
 import { TranslateService } from '@ngx-translate/core';
 import { readFile } from 'node:fs/promises';
-import { of } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { verifyPin } from '../../access';
 import { Logger } from '../../core/logger';
 import { AppServices } from '../../platform/host';
-import { ShopServices } from '../../services/people';
+import { CustomerServices, ShopServices } from '../../services/people';
 import { openTestShop, type ShopOptions, type TestShop, type TestTill } from '../../testing';
 import { SeedCategories } from '../starter';
 import { ShopPreparation } from './shop-preparation';
 
 // The titles are not looked at here.
-const providers = [{ provide: TranslateService, useValue: { get: (key: string) => of(key) } }];
+const providers = [{ provide: TranslateService, useValue: { instant: (key: string) => key } }];
 const shops: TestShop[] = [];
 
 const openShop = async (options: ShopOptions = {}) => {
@@ -100,6 +99,49 @@ it('sells on with what it has when the line goes', async () => {
   const fresh = await shop.openTill({ providers });
   fresh.get(AppServices).appStage.changeStage('offline');
   expect(await failure(fresh.get(ShopPreparation).prepare())).toBe('[101.2004]');
+});
+
+/** The line goes as soon as the till has the contacts. */
+function cutAfterContacts(till: TestTill): void {
+  const sync = till.dbCloud.sync.bind(till.dbCloud);
+  vi.spyOn(till.dbCloud, 'sync').mockImplementation(async (collection, ...rest) => {
+    const result = await sync(collection, ...rest);
+    if (collection === 'contacts') await till.goOffline();
+    return result;
+  });
+}
+
+it('does not sell before its first pull has come to the end', async () => {
+  const shop = await openShop();
+  await start(shop);
+  const second = await shop.openTill({ providers });
+  const startOffline = () => {
+    second.get(AppServices).appStage.changeStage('offline');
+    return failure(second.get(ShopPreparation).prepare());
+  };
+  cutAfterContacts(second);
+  await shop.dbCloud.getDatabaseSyncStatus();
+  expect(await failure(start(second))).toBe('[101.2004]');
+  expect(await idsOf(second, 'contacts')).toContain('contacts:profile');
+  expect([await failure(start(second)), await startOffline()]).toEqual(['[101.2004]', '[101.2004]']);
+
+  vi.mocked(second.dbCloud.sync).mockRestore();
+  await second.goOnline();
+  await start(second);
+  expect(await startOffline()).toBeUndefined();
+});
+
+it('has the allergies of every customer that a broken later pull has brought', async () => {
+  const shop = await openShop();
+  await start(shop);
+  const second = await shop.openTill({ providers });
+  await start(second);
+  const { _id } = (await shop.get(CustomerServices).createCustomer({ name: 'Mali' }, { name: 'Penicillin' }))!;
+  await shop.dbCloud.add('contacts', 'supplier', { _id: 'contacts:supplier' });
+  cutAfterContacts(second);
+  await start(second);
+  expect(await idsOf(second, 'customers')).toEqual([_id]);
+  expect(await second.get(CustomerServices).getDrugAllergies(_id)).toMatchObject([{ name: 'Penicillin' }]);
 });
 
 it('fills the demo account, whose PIN is stored as a hash', async () => {

@@ -11,6 +11,8 @@ import { COLLECTIONS, CollectionSync, CollectionSyncError } from './collection-s
 
 const OFFLINE = 'เกิดข้อผิดพลาดระหว่างการเชื่อมต่อข้อมูล โปรดตรวจสอบการเชื่อมต่ออินเทอร์เน็ตใหม่อีกครั้ง';
 const STEP_LIMIT = 30_000;
+/** Stamped like a collection, once all of them have come. Until then allergies or stock may be missing unnoticed. */
+const FIRST_PULL = 'first_pull';
 
 /** Why a start can't go on, and what the user is told. */
 export class StartFailure extends Error {
@@ -53,15 +55,17 @@ export class ShopPreparation {
 
   private async prepareShop(): Promise<void> {
     const branches = await withinTime('branches', STEP_LIMIT, this.shopServices.getBranches());
-    const isFresh = await withinTime('database', STEP_LIMIT, this.db.isFreshDatabase());
-    if (!this.isOnline && (isFresh || !branches.length)) throw new StartFailure('[101.2004]', OFFLINE, true);
+    const isPulled = !!(await withinTime('database', STEP_LIMIT, this.db.getAppDatabase(FIRST_PULL)));
+    const canSell = isPulled && branches.length > 0;
+    if (!this.isOnline && !canSell) throw new StartFailure('[101.2004]', OFFLINE, true);
     if (this.isOnline) {
       this.preloader.update({ title: 'กำลังเชื่อมฐานข้อมูล' });
       try {
         await this.sync.syncDatabase(COLLECTIONS, branches);
+        if (!isPulled) await this.db.updateAppCollection(FIRST_PULL, new Date().toISOString());
       } catch (error) {
         if (!this.isOutOfReach(error)) throw error;
-        if (!branches.length) throw new StartFailure('[101.2004]', OFFLINE, true, error);
+        if (!canSell) throw new StartFailure('[101.2004]', OFFLINE, true, error);
         // A shop that has its data can sell while the server is out of reach; the next start tries again.
         Logger.warn('synchronised in part', error);
       }
