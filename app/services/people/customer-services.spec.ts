@@ -73,6 +73,16 @@ it('says that an allergy is saved only when it is', async () => {
   expect(await customers.getDrugAllergies(customer._id)).toEqual([]);
 });
 
+it('takes a drug for recorded only while the customer has it', async () => {
+  const customer = await create({ name: 'Changed' }, { name: 'Amoxicillin' });
+  const [first] = await customers.getDrugAllergies(customer._id);
+  await customers.updateDrugAllergy({ _id: first!._id, name: 'Ibuprofen' });
+  const add = (name: string) => customers.createDrugAllergy(customer, { name });
+  expect([await add('Amoxicillin'), await add('Amoxicillin'), await add('Ibuprofen')]).toEqual([true, false, false]);
+  const allergies = await customers.getDrugAllergies(customer._id);
+  expect(allergies.map(({ keyword }) => keyword)).toEqual(['ibuprofen', 'amoxicillin']);
+});
+
 it('tells a failed read from "no allergies", and stores no customer without the allergy', async () => {
   const { _id } = await create({ name: 'Somsri' }, { name: 'Aspirin' });
   await shop.db.close();

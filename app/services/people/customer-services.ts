@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Condition } from '../../../contracts/cloud';
-import { keyOf } from '../../../contracts/rules';
+import { kebabCase, keyOf } from '../../../contracts/rules';
 import { AttachmentService } from '../../core/attachments';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
@@ -205,7 +205,12 @@ export class CustomerServices {
   /** True only when the allergy is stored; false also when the customer has one to the same drug already. */
   async createDrugAllergy({ _id }: { _id: string }, allergy: DrugAllergy): Promise<boolean> {
     try {
-      await this.db.add('drug_allergies', newAllergy(_id, allergy));
+      const record = newAllergy(_id, allergy);
+      const known = await readAllergies(this.db, _id);
+      if (known.some(({ keyword }) => keyword === record.keyword)) return false;
+      // An allergy that was changed to another drug keeps the id of its first one.
+      if (known.some(other => other._id === record._id)) record._id += `:${timeStamp()}`;
+      await this.db.add('drug_allergies', record);
       return true;
     } catch (error) {
       report('[161.012]', error, { customerId: _id });
@@ -215,6 +220,7 @@ export class CustomerServices {
 
   updateDrugAllergy({ _id, keyword, name, ...others }: DrugAllergy & { _id: string }): Promise<boolean> {
     // Without the name of its drug the allergy would never warn again.
+    keyword ||= kebabCase(name ?? '');
     const change = { ...others, ...(keyword && { keyword }), ...(name && { name }) };
     return this.edit<DrugAllergy>(_id, change, { read: '[161.006]', write: '[117.010]' });
   }
