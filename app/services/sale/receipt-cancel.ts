@@ -84,6 +84,7 @@ function returnedLot(
     quantity: lot.quantity,
     addedQuantity: lot.quantity,
     remark: `คืนสินค้าจากใบเสร็จ "${documentNo}"`,
+    lotNo: lot.lotNo || '',
     manufacturedDate: lot.manufacturedDate || '',
     expiredDate: lot.expiredDate || '',
     pricePerUnit: price ?? '',

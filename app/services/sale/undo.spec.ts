@@ -64,6 +64,15 @@ it('cancels and restores a receipt of 200 lots', async () => {
   expect(await stockInCloud(shop, item)).toBe(0);
 });
 
+it('keeps number and dates of returned goods, for the next sale of them', async () => {
+  const item = await stocked(shop, []);
+  const marks = { lotNo: 'A7', manufacturedDate: '2026-01-01T00:00:00.000Z', expiredDate: '2029-01-01T00:00:00.000Z' };
+  await shop.db.commit([{ ...lotOf(item, 2), ...marks }]);
+  await receipts.cancel(await sold(item, 2), 'canceled_and_return');
+  expect(await returnedLots(item)).toMatchObject([marks]);
+  expect(await sold(item, 1)).toMatchObject({ items: [{ useStocks: [marks] }] });
+});
+
 it('changes no stock when the goods stay away, neither way', async () => {
   const item = await stocked(shop, [5]);
   const receipt = await sold(item, 2);
