@@ -21,6 +21,16 @@ export interface CloudReplacement {
   $replace: FieldMap;
 }
 
+/** Changes single entries of a list by their `_id`, so that what another till has done to the others stays. */
+export interface CloudEntries {
+  $entries: {
+    added: FieldMap[];
+    /** The `_id` and the changed fields. An entry that is gone doesn't come back by them. */
+    changed: FieldMap[];
+    removed: string[];
+  };
+}
+
 export const increment = (by: number): CloudIncrement => ({ $increment: by });
 export const removal = (): CloudRemoval => ({ $remove: true });
 export const cloudDate = (value: Date): CloudDate => ({ $date: value.toISOString() });

@@ -36,6 +36,26 @@ it('never mix two records that two tills put into the same field', () => {
   }
 });
 
+describe('units', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map(_id => ({ _id, min: 1 }));
+  const more = { ...a, min: 5 };
+  it.each([
+    ['one added, another changed', [a, b, c], [more, b], [more, b, c]],
+    ['one removed, another added', [a], [a, b, c], [a, c]],
+    ['one removed and changed', [b], [more, b], [b]],
+    ['two fields of one', [more, b], [{ ...a, sku: 'x' }, b], [{ ...more, sku: 'x' }, b]],
+    ['another order', [b, a], [a, b], [b, a]],
+    ['entries without an id', [a, b, { min: 2 }], [a, b], [a, b, { min: 2 }]],
+  ])('of two tills merge by their id, whoever comes first: %s', (_, one, other, units) => {
+    const before = { units: [a, b] };
+    const writes = [one, other].map(units => ({
+      kind: 'merge' as const,
+      fields: changedFields(before, { units }) ?? {},
+    }));
+    for (const order of [writes, writes.toReversed()]) expect(order.reduce(applyWrite, before)).toEqual({ units });
+  });
+});
+
 describe('a write', () => {
   const record = { a: 1, b: { c: 2, d: 3 } };
   it.each([

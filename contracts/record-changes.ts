@@ -1,5 +1,8 @@
-import type { CloudReplacement, CloudWrite, FieldMap } from './cloud';
+import type { CloudEntries, CloudReplacement, CloudWrite, FieldMap } from './cloud';
 import { withoutNoise } from './rules/numbers';
+
+/** Lists whose entries are records of their own, which several tills change side by side. */
+const MERGED_LISTS = ['units'];
 
 /**
  * How a cloud write changes a record. The server applies writes by this rule, and the till lays the writes that
@@ -28,7 +31,8 @@ export function changedFields(before: FieldMap, after: FieldMap): FieldMap | und
   for (const [name, value] of Object.entries(after)) {
     const old = before[name];
     if (sameValue(old, value)) continue;
-    if (!isRecord(old) || !isRecord(value)) changes[name] = value;
+    if (MERGED_LISTS.includes(name)) changes[name] = changedEntries(old, value) ?? value;
+    else if (!isRecord(old) || !isRecord(value)) changes[name] = value;
     // Another category or customer than before: its fields must not mix with those that another till puts here.
     else if (old['_id'] !== value['_id']) changes[name] = { $replace: value } satisfies CloudReplacement;
     else changes[name] = changedFields(old, value);
@@ -36,6 +40,35 @@ export function changedFields(before: FieldMap, after: FieldMap): FieldMap | und
   for (const name of Object.keys(before)) if (!Object.hasOwn(after, name)) changes[name] = { $remove: true };
   return Object.keys(changes).length ? changes : undefined;
 }
+
+/** Nothing when only the whole list tells the change: its entries lack ids of their own, or have changed places. */
+function changedEntries(before: unknown, after: unknown): CloudEntries | undefined {
+  const byId = (list: unknown) => new Map(recordsIn(list).map(entry => [entry['_id'], entry]));
+  const [was, now] = [byId(before), byId(after)];
+  if ([...was.keys(), ...now.keys()].some(id => typeof id !== 'string')) return undefined;
+  const $entries: CloudEntries['$entries'] = { added: [], changed: [], removed: [] };
+  for (const [_id, entry] of now) {
+    const old = was.get(_id);
+    if (!old) $entries.added.push(entry);
+    else if (!sameValue(old, entry)) $entries.changed.push({ _id, ...changedFields(old, entry) });
+  }
+  for (const id of was.keys()) if (!now.has(id)) $entries.removed.push(id as string);
+  return sameValue(withEntries(before, $entries), after) ? { $entries } : undefined;
+}
+
+function withEntries(list: unknown, { added, changed, removed }: FieldMap): FieldMap[] {
+  const entries = new Map<unknown, FieldMap>(
+    [...recordsIn(list), ...recordsIn(added)].map(entry => [entry['_id'] ?? entry, entry]),
+  );
+  for (const fields of recordsIn(changed)) {
+    const entry = entries.get(fields['_id']);
+    if (entry) entries.set(fields['_id'], merged(entry, fields));
+  }
+  for (const id of Array.isArray(removed) ? removed : []) entries.delete(id);
+  return [...entries.values()];
+}
+
+const recordsIn = (list: unknown): FieldMap[] => (Array.isArray(list) ? list.filter(isRecord) : []);
 
 export function sameValue(one: unknown, other: unknown): boolean {
   if (one === other) return true;
@@ -88,6 +121,7 @@ function put(record: FieldMap, name: string, value: unknown): void {
     const old = record[name];
     record[name] = withoutNoise((typeof old === 'number' ? old : 0) + value['$increment']);
   } else if (isRecord(value) && isRecord(value['$replace'])) record[name] = merged({}, value['$replace']);
+  else if (isRecord(value) && isRecord(value['$entries'])) record[name] = withEntries(record[name], value['$entries']);
   else record[name] = value;
 }
 
@@ -95,12 +129,13 @@ function isRecord(value: unknown): value is FieldMap {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-/** A removal, an increment, a replacement or a true date-time: a single value, though it travels as an object. */
+/** One of the marks that a write may hold: a single value, though it travels as an object. */
 function isMark(value: FieldMap): boolean {
   return (
     value['$remove'] === true ||
     typeof value['$increment'] === 'number' ||
     typeof value['$date'] === 'string' ||
-    isRecord(value['$replace'])
+    isRecord(value['$replace']) ||
+    isRecord(value['$entries'])
   );
 }

@@ -68,7 +68,8 @@ it('sells from the lots in the order the shop has set, then the oldest first', (
 });
 
 it('knows whose a record is', () => {
-  expect(isOfUnit({ unitId: 'a', unitName: 'TAB' }, { _id: 'b', name: 'TAB' })).toBe(true);
+  expect(isOfUnit({ unitName: 'TAB' }, { _id: 'b', name: 'TAB' })).toBe(true);
+  expect(isOfUnit({ unitId: 'a', unitName: 'TAB' }, { _id: 'b', name: 'TAB' })).toBe(false);
   expect(isOfUnit({ unitId: '', unitName: '' }, { _id: '', name: '' })).toBe(false);
   expect(isOfBranch({ branch: { branchId: 'contacts:2' } }, 'contacts:2')).toBe(true);
   expect([isOfBranch({}, 'contacts:profile'), isOfBranch({}, 'contacts:2')]).toEqual([true, false]);

@@ -2,12 +2,15 @@ import { MAIN_BRANCH } from './ids';
 import { amountOrNull, toNumber } from './numbers';
 import type { BranchLink, StockLot } from './records';
 
-/** Whether a lot or a price is meant for a unit: by the unit's id or, for imported records, by its name. */
+/**
+ * Whether a lot or a price is meant for a unit: by the unit's id or, where one of them has none, by its name. A new unit
+ * may bear the name of a deleted one and hold something quite different.
+ */
 export function isOfUnit(
   record: { unitId?: string | null; unitName?: string | null },
   unit: { _id?: string | null; name?: string | null },
 ): boolean {
-  return (!!unit._id && record.unitId === unit._id) || (!!unit.name && record.unitName === unit.name);
+  return unit._id && record.unitId ? record.unitId === unit._id : !!unit.name && record.unitName === unit.name;
 }
 
 /** Whether a record belongs to a branch. One that names no branch belongs to the main branch. */

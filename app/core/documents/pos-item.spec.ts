@@ -97,7 +97,7 @@ it('sells from the first lot in stock, else from the one that is overdrawn', () 
 it('takes the lots of its unit that are in stock', () => {
   const item = new PosItem();
   const lots = [lot({ _id: 'a' }), lot({ _id: 'b', quantity: 0 }), { _id: 'c', unitName: 'BX', quantity: 4 }];
-  expect(item.setStocks(lots, 'unknown id', 'TAB')).toBe(true);
+  expect(item.setStocks(lots, '', 'TAB')).toBe(true);
   expect(item.stocks?.map(({ _id }) => _id)).toEqual(['a']);
   expect(item.stocks?.[0]).not.toBe(lots[0]);
   expect(item.setStocks(lots)).toBe(false);

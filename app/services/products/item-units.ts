@@ -158,7 +158,7 @@ export class ItemUnits {
   }
 
   private async lotsOf(item: ItemRecord, unit: UnitRecord, prefix: string): Promise<Stored<StockLot>[]> {
-    return lotsOfUnit(await recordsOfProducts<StockLot>(this.db, prefix, item._id), unit, item.units ?? []);
+    return lotsOfUnit(await recordsOfProducts<StockLot>(this.db, prefix, item._id), unit);
   }
 
   /** In every branch; older prices know their unit by its name alone. */

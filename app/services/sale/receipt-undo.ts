@@ -1,6 +1,7 @@
 import type { CloudWrite, FieldMap } from '../../../contracts/cloud';
 import {
   collectionOf,
+  isOfUnit,
   keyOf,
   toNumber,
   withoutNoise,
@@ -184,6 +185,4 @@ export function lotsOfLine(line: StoredReceiptLine): LineLot[] {
 }
 
 export const unitOfLot = (product: ItemRecord, lot: { unitId?: string; unitName?: string }): UnitRecord | undefined =>
-  product.units?.find(({ name }) => name === lot.unitName) ??
-  // Renamed since.
-  product.units?.find(({ _id }) => !!_id && _id === lot.unitId);
+  product.units?.find(unit => isOfUnit(lot, unit));

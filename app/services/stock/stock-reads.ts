@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Condition } from '../../../contracts/cloud';
-import { isOfBranch, sumQuantity, type BranchLink, type StockLot } from '../../../contracts/rules';
+import { isOfBranch, isOfUnit, sumQuantity, type BranchLink, type StockLot } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import type { Category } from '../../core/records';
@@ -63,11 +63,12 @@ export class StockReads {
   async getSumQuantityInUnit(
     itemId: string,
     branchId: string,
-    _unitId: string | null | undefined,
+    unitId: string | null | undefined,
     unitName: string | undefined,
   ): Promise<{ sumQTYInUnit: number; stocks: Lot[] }> {
     const lots = await this.getItemStocks(itemId);
-    const stocks = lots.filter(lot => lot.unitName === unitName && !lot.canceledAt && isOfBranch(lot, branchId));
+    const unit = { _id: unitId, name: unitName };
+    const stocks = lots.filter(lot => isOfUnit(lot, unit) && !lot.canceledAt && isOfBranch(lot, branchId));
     return { sumQTYInUnit: sumQuantity(stocks), stocks };
   }
 

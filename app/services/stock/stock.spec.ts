@@ -205,6 +205,35 @@ it('reads the lots of the products asked for in the order of selling, with what 
   expect(await stocks.calculateSumQuantityItem(item)).toMatchObject({ units: [{ sumQuantity: 0.5 }] });
 });
 
+it('keeps a unit and its stock when another till, not knowing of it, changes another unit', async () => {
+  const { item, box } = await paracetamol();
+  const other = await shop.openTill();
+  await shop.dbCloud.getDatabaseSyncStatus();
+  await other.dbCloud.sync('items', []);
+  const crate = await shop.get(InventoryServices).addUnit(item, { name: 'ลัง', contains: 100, barcode: '8853' });
+  await stocks.addStock(item, crate, MAIN, { addedQuantity: 2, date: DATE });
+  await shop.dbCloud.getDatabaseSyncStatus();
+  await other.get(InventoryServices).updateUnit(item, { ...box, min: 3 });
+  for (const till of [other, shop]) {
+    for (const collection of ['items', 'inventory_stocks']) await till.dbCloud.sync(collection, []);
+    const [scanned] = await till.get(InventoryServices).getItemsByBarcode('8853');
+    const { units } = await till.get(StockInventoryServices).calculateSumQuantityItem(scanned!, MAIN);
+    expect(units).toMatchObject([{ name: 'เม็ด' }, { min: 3 }, { name: 'ลัง', sumQuantity: 2 }]);
+  }
+});
+
+it('gives a new unit nothing of a deleted one of the same name', async () => {
+  const { item, box } = await paracetamol();
+  const items = shop.get(InventoryServices);
+  await shop.get(StockOperations).deleteUnit(item, box);
+  // Received by a till that had not heard of the deletion.
+  await stocks.addStock(item, box, MAIN, { addedQuantity: 5, date: DATE });
+  const larger = await items.addUnit(item, { name: box.name, contains: 100 });
+  const sums = await stocks.calculateSumQuantityItem(await items.getItem(item._id), MAIN);
+  const { sumQTYInUnit } = await stocks.getSumQuantityInUnit(item._id, MAIN._id, larger._id, larger.name);
+  expect([sums.totalQuantityInSmallestUnit, sumQTYInUnit]).toEqual([0, 0]);
+});
+
 it('has the server settle what a delivery took, and deletes what had leaked', async () => {
   const { item, box } = await paracetamol();
   const { stock } = await stocks.addStock(item, box, MAIN, { addedQuantity: 5, date: DATE });
