@@ -1,4 +1,4 @@
-import { toNumber } from '../../../contracts/rules';
+import { toNumber, withoutNoise } from '../../../contracts/rules';
 import { PriceType, applyBillPrice, type BillPrice } from './bill-price';
 import { VAT_RATE } from './line-total';
 
@@ -39,6 +39,8 @@ export function documentTotal({ items, billPrices, hasVAT, includeVAT }: Totalle
     discount,
     sum(line => (isTaxed(line) ? base(line) : 0)),
   );
+  // Whatever of the discount the taxed goods haven't borne lies on the others.
+  const untaxed = items.every(isTaxed) ? 0 : Math.max(0, withoutNoise(totalAfterDiscount - Math.max(0, taxed)));
   const beforeVAT = includeVAT ? taxed / (1 + VAT_RATE) : taxed;
   if (VATLine && VATLine.priceType !== PriceType.ASSIGN) {
     const lineVAT = sum(line => Math.max(0, toNumber(line.vat)));
@@ -50,7 +52,7 @@ export function documentTotal({ items, billPrices, hasVAT, includeVAT }: Totalle
     ...totals,
     vat,
     taxableValue: billPrices.length ? Math.max(0, beforeVAT) : 0,
-    nonTaxableValue: sum(line => (isTaxed(line) ? 0 : base(line))),
+    nonTaxableValue: untaxed,
     grandTotal: includeVAT ? totalAfterDiscount : totalAfterDiscount + vat,
   };
 }

@@ -71,6 +71,16 @@ const thirds = [{ price: 33.33, quantity: 3 }];
 describe('the foot of a bill', () => {
   it.each<[string, Sale, Partial<Record<keyof TradeDocument | 'discount', number>>]>([
     [
+      'goods without VAT, 10 % off',
+      { VAT: 'in', lines: [{ price: 100, quantity: 2, vatType: 'vat0' }], discount: '10%' },
+      { vat: 0, taxableValue: 0, nonTaxableValue: 180, grandTotal: 180 },
+    ],
+    [
+      'goods without VAT, 15 baht off',
+      { VAT: 'on top', lines: [{ price: 100, quantity: 2, vatType: 'vat0' }], discount: '15' },
+      { vat: 0, taxableValue: 0, nonTaxableValue: 185, grandTotal: 185 },
+    ],
+    [
       'VAT included, 10 % off', // 267.50 − 26.75 = 240.75, of which 240.75 × 7 / 107 = 15.75 VAT
       { VAT: 'in', lines: included, discount: '10%' },
       { subtotal: 250, totalBeforeDiscount: 267.5, discount: -26.75, totalAfterDiscount: 240.75 },
@@ -113,7 +123,7 @@ describe('the foot of a bill', () => {
     [
       'a discount above the taxed value', // 10.70 − 30 < 0: no VAT, never a negative one
       { VAT: 'in', lines: [{ price: 10.7 }, { price: 50, vatType: 'non_vat' }], discount: '30' },
-      { vat: 0, taxableValue: 0, nonTaxableValue: 50, grandTotal: 30.7 },
+      { vat: 0, taxableValue: 0, nonTaxableValue: 30.7, grandTotal: 30.7 },
     ],
     [
       'VAT without a foot', // VAT reaches the bill only through its own line
