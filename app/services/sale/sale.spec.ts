@@ -8,6 +8,7 @@ import { InventoryMovementService } from '../movements';
 import { ReceiptServices, Settlement } from '.';
 import {
   BOX,
+  lotOf,
   paid,
   payFor,
   sell,
@@ -105,6 +106,15 @@ it('sells 50 times without a network, starts again and brings everything to the 
   expect(await movementsOf(item)).toHaveLength(50);
   const [counter] = (await shop.dbCloud.getDataListOnCloud<{ size: number }>('watch_list', [])).data;
   expect(counter).toMatchObject({ size: 50 });
+});
+
+it('takes the goods of a sale out of the stock whatever the till’s clock says', async () => {
+  const item = await stocked(shop, [5]);
+  vi.useFakeTimers({ now: new Date('2025-06-01T03:00:00.000Z'), toFake: ['Date'] });
+  await sell(shop, paid([[item, 2]]), 'offline').finally(() => vi.useRealTimers());
+  await shop.get(Settlement).settle();
+  expect(await shop.db.one(lotOf(item, 5)._id)).toMatchObject({ quantity: 3 });
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([3, 3]);
 });
 
 it('lets two tills sell the last box without a network: the shortage is one lot, and both see it', async () => {

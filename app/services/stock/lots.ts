@@ -53,14 +53,15 @@ export function newLot(
   };
 }
 
-/**
- * Pending lots of these months were left behind by a former version of the program, long after their sales had been
- * settled: sent once more they would take the goods a second time.
- */
+/** Pending lots of these months were left behind by a former version of the program. */
 const LEAKED = ['2025-', '2026-03'];
 
-export const isLeakedPendingLot = ({ stockType, $createdAt }: StockLot): boolean =>
-  stockType === 'pending' && LEAKED.some(start => $createdAt?.startsWith(start));
+/**
+ * The date alone proves nothing, for a till's clock may be wrong. What a sale or delivery holds back always goes to the
+ * server, which knows whether it has taken those goods already.
+ */
+export const isLeakedPendingLot = ({ stockType, $createdAt, receipt, deliveryNote }: StockLot): boolean =>
+  stockType === 'pending' && !receipt?._id && !deliveryNote?._id && LEAKED.some(start => $createdAt?.startsWith(start));
 
 /** Lots with anything in them. The server takes sold goods in the same order, so that each has the price of its lot. */
 export const lotsInOrder = <Lot extends StockLot>(lots: readonly Lot[]): Lot[] =>
