@@ -47,6 +47,7 @@ export interface RefusedSale extends FailureText {
 interface Attempt extends SaleName {
   id: string;
   documentNo?: string;
+  isStored?: true;
 }
 
 /** Marks an open receipt as sold. Written with the sale, so that a restart never offers it for payment again. */
@@ -80,7 +81,7 @@ export class ReceiptSale {
    * buyer, the lines of the stock card and the day's count. All of it is on disk, or nothing. Never rejects. The
    * server settles the stock afterwards; nobody waits for that.
    *
-   * With `isNew` false a stored receipt is sent once more, under its own id.
+   * A receipt that is stored already, or given with `isNew` false, is sent once more under its own id.
    */
   async sync(
     receipt: Receipt,
@@ -90,14 +91,17 @@ export class ReceiptSale {
     isNew = true,
   ): Promise<StoredSale | RefusedSale> {
     receipt.isSyncing = true;
+    const storedId = this.storedIdOf(receipt) ?? (isNew ? undefined : receipt._id);
     try {
-      const sale = isNew ? await this.store(receipt, takesStock) : await this.sendAgain(receipt, takesStock);
+      const sale = await (storedId === undefined
+        ? this.store(receipt, takesStock)
+        : this.sendAgain(receipt, storedId, takesStock));
       const reportId = sale.record.reportUpdatedAt ? null : sale.record._id;
       if (stage === 'online' && sale.lots.length) void this.settle(receipt, sale.lots, reportId, payListener);
       return { isStored: true, newId: sale.record._id };
     } catch (error) {
       this.alert.raise('[102.001]', error);
-      if (isNew) receipt.status = 'idle';
+      if (storedId === undefined) receipt.status = 'idle';
       return { isStored: false, ...failureText(error) };
     } finally {
       receipt.isSyncing = false;
@@ -188,16 +192,23 @@ export class ReceiptSale {
         throw { type: 'already_stored', message: `Stored before, with other goods: ${stored.documentNo}` };
       }
     }
-    this.attempts.delete(receipt);
+    attempt.isStored = true;
     if (!(await receipt.removeFrontReceiptStore()))
       this.alert.raise('[104.001]', new Error('The receipt is still among the open ones.'));
     if (takesStock && !lots.length) this.alert.raise('[104.002]', new Error('The sale takes nothing from the stock.'));
     return { record, lots };
   }
 
+  /** Of a receipt that was stored here under its present number, or read back from a database. */
+  private storedIdOf(receipt: Receipt): string | undefined {
+    const known = this.attempts.get(receipt);
+    if (known?.isStored && known.documentNo === receipt.documentNo) return known.id;
+    return receipt._rev || receipt.$syncedAt ? receipt._id : undefined;
+  }
+
   private attemptOf(receipt: Receipt): Attempt {
     const known = this.attempts.get(receipt);
-    if (known) {
+    if (known && !known.isStored) {
       receipt.documentNo = known.documentNo;
       return known;
     }
@@ -209,9 +220,9 @@ export class ReceiptSale {
   }
 
   /** Brings the cloud what it lacks of a stored receipt. What it has already, it may know better: that stays. */
-  private async sendAgain(receipt: Receipt, takesStock: boolean) {
-    const stored = await readRecord<StoredReceipt>(this.db, receipt._id);
-    const record = stored ?? receipt.prepareReceipt(receipt._id, receipt.archivedAt);
+  private async sendAgain(receipt: Receipt, id: string, takesStock: boolean) {
+    const stored = await readRecord<StoredReceipt>(this.db, id);
+    const record = stored ?? receipt.prepareReceipt(id, receipt.archivedAt);
     const lots = takesStock && record.status === 'paid' ? lotsOfStored(record) : [];
     const missing = [record, ...lots].map(doc => ({ ...cloudCopy(doc), kind: 'create' as const }));
     if (!this.auth.user?.isAnonymous) await this.db.commit([], missing);

@@ -260,6 +260,16 @@ it('sends a stored receipt once more without selling it twice', async () => {
   expect(await receiptsInCloud()).toMatchObject([{ _id: id, items: [{ stockStatus: 'done' }] }]);
 });
 
+it('sells a receipt once, however often it is handed in as new', async () => {
+  const item = await stocked(shop, [9]);
+  const receipt = paid([[item, 3]]);
+  const id = await sell(shop, receipt);
+  const readBack = await firstValueFrom(shop.get(ReceiptServices).getReceipt(id));
+  expect([await sell(shop, receipt), await sell(shop, readBack)]).toEqual([id, id]);
+  expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([6, 6]);
+  expect(await receiptsInCloud()).toHaveLength(1);
+});
+
 it('keeps the stock of a demo account on its own computer', async () => {
   const demo = await openTestShop({ guest: true });
   const item = await stocked(demo, [5]);
