@@ -59,6 +59,7 @@ export class ReceiptChanges {
   async deleteReceipt(receipt: Receipt, ref?: CloudReference): Promise<Receipt | null> {
     if (!receipt._id) return null;
     await this.write(receipt._id, { _deleted: true }, ref);
+    this.report.forget();
     return receipt;
   }
 

@@ -83,7 +83,7 @@ export class ReceiptReport {
     return receipts;
   }
 
-  /** A receipt was cancelled or restored: what is known of its day is no longer true. */
+  /** A receipt was cancelled, restored, deleted or dated back: what is known of its day is no longer true. */
   forget(): void {
     this.customDateReceipts.clear();
   }

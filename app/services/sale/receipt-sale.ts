@@ -9,10 +9,20 @@ import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
 import { InventoryMovementService } from '../movements';
 import { historyWrite, InventoryServices } from '../products';
-import { cloudCopy, hasShopToken, LAST, newCloudRecord, readRecord, statusOf, withFreshToken } from '../shared';
+import {
+  cloudCopy,
+  hasShopToken,
+  LAST,
+  newCloudRecord,
+  readRecord,
+  startOfToday,
+  statusOf,
+  withFreshToken,
+} from '../shared';
 import { StockInventoryServices } from '../stock';
 import { LotCopies } from './lot-copies';
 import { countingWrite } from './receipt-records';
+import { ReceiptReport } from './receipt-report';
 import {
   customerHistory,
   lotsOfStored,
@@ -73,6 +83,7 @@ export class ReceiptSale {
   private readonly stock = inject(StockInventoryServices);
   private readonly settlement = inject(Settlement);
   private readonly lots = inject(LotCopies);
+  private readonly report = inject(ReceiptReport);
   private readonly alert = inject(TeamAlert);
   private readonly attempts = new WeakMap<Receipt, Attempt>();
 
@@ -193,6 +204,7 @@ export class ReceiptSale {
       }
     }
     attempt.isStored = true;
+    if (record.paidAt && new Date(record.paidAt) < startOfToday()) this.report.forget();
     if (!(await receipt.removeFrontReceiptStore()))
       this.alert.raise('[104.001]', new Error('The receipt is still among the open ones.'));
     if (takesStock && !lots.length) this.alert.raise('[104.002]', new Error('The sale takes nothing from the stock.'));

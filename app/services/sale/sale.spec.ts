@@ -5,7 +5,7 @@ import { BillingNote } from '../../core/documents';
 import { openTestShop, type TestShop } from '../../testing';
 import { SuddenTill } from '../../testing/sudden-till';
 import { InventoryMovementService } from '../movements';
-import { ReceiptServices, Settlement } from '.';
+import { ReceiptReport, ReceiptServices, Settlement } from '.';
 import {
   BOX,
   lotOf,
@@ -268,6 +268,27 @@ it('sells a receipt once, however often it is handed in as new', async () => {
   expect([await sell(shop, receipt), await sell(shop, readBack)]).toEqual([id, id]);
   expect([await stockOf(shop, item), await stockInCloud(shop, item)]).toEqual([6, 6]);
   expect(await receiptsInCloud()).toHaveLength(1);
+});
+
+it('reports a past day anew after a sale was dated back to it, or deleted', async () => {
+  const receipts = shop.get(ReceiptServices);
+  const item = await stocked(shop, [9]);
+  const paidAt = new Date(2026, 4, 3, 12);
+  const sellThen = () => {
+    const receipt = paid([[item, 1]]);
+    receipt.pay(100, { cash: 100 }, false, { paidAt });
+    return sell(shop, receipt);
+  };
+  const reported = async () => {
+    const range = { startDate: new Date(2026, 4, 2), endDate: new Date(2026, 4, 4) };
+    return (await shop.get(ReceiptReport).getReceipts(range)).receipts.filter(({ _deleted }) => !_deleted).length;
+  };
+  await sellThen();
+  expect(await reported()).toBe(1);
+  const id = await sellThen();
+  expect(await reported()).toBe(2);
+  await receipts.deleteReceipt(await firstValueFrom(receipts.getReceipt(id)));
+  expect(await reported()).toBe(1);
 });
 
 it('keeps the stock of a demo account on its own computer', async () => {
