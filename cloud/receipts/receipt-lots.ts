@@ -20,7 +20,9 @@ export function withUsedLots(
     const lineBefore = linesBefore[index]?._id === line._id ? linesBefore[index] : undefined;
     const fromLots = lotsOfLines[index]?.flatMap(lot => lot.useStocks);
     const useStocks = [line.useStocks, lineBefore?.useStocks, fromLots].find(known => known?.length);
-    return useStocks ? { ...line, useStocks, stockStatus: 'done' as const } : line;
+    // A line that was reduced to nothing is settled without having taken from any lot.
+    const isSettled = useStocks || lotsOfLines[index]?.length || lineBefore?.stockStatus === 'done';
+    return isSettled ? { ...line, useStocks: useStocks ?? [], stockStatus: 'done' as const } : line;
   });
   const isOpen = items.some(line => line.stockStatus !== 'done' && line.stocks?.some(isPending));
   const inventoryUpdatedAt =

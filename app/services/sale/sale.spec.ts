@@ -291,6 +291,19 @@ it('reports a past day anew after a sale was dated back to it, or deleted', asyn
   expect(await reported()).toBe(1);
 });
 
+it('settles a receipt with a line that was reduced to nothing', async () => {
+  const item = await stocked(shop, [5]);
+  const receipt = paid([
+    [item, 1],
+    [item, 2],
+  ]);
+  receipt.items[0]!.quantity = 0;
+  await sell(shop, receipt);
+  const [stored] = await receiptsInCloud();
+  expect(stored).toMatchObject({ items: [{ stockStatus: 'done' }, { stockStatus: 'done' }] });
+  expect([!!stored!.inventoryUpdatedAt, await stockOf(shop, item)]).toEqual([true, 3]);
+});
+
 it('keeps the stock of a demo account on its own computer', async () => {
   const demo = await openTestShop({ guest: true });
   const item = await stocked(demo, [5]);
