@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { CloudWrite } from '../../../contracts/cloud';
 import {
   isOfBranch,
+  isOfUnit,
   MAIN_BRANCH,
   sumQuantity,
   toNumber,
@@ -173,6 +174,11 @@ export class StockOperations {
     const answer = await this.settlement.unpackStock(item, unit, lot);
     if (!answer || !answer.data.length) return [];
     const branch = branchOf(lot);
+    const changed = answer.data as Lot[];
+    // The lots on this computer are still those from before.
+    const changes = changed
+      .filter(lot => isOfUnit(lot, unit))
+      .map(lot => (lot._deleted ? { before: lot } : { after: lot }));
     const history = this.items.addItemHistory({
       item,
       unit,
@@ -180,11 +186,11 @@ export class StockOperations {
       branch,
       createdAt,
       remark: `${lot.remark ?? ''} "${unit.name}" ${lot.quantity} ${unit.name}`,
-      sumInStock: await this.sumAfter(item, unit, branch, []),
+      sumInStock: await this.sumAfter(item, unit, branch, changes),
       props: { quantity: Math.abs(toNumber(lot.quantity)) },
     });
     await this.lots.write([historyWrite(history)]).catch((error: unknown) => Logger.error('unpack history', error));
-    return answer.data as Lot[];
+    return changed;
   }
 
   /** A unit goes with its lots in every branch; each is written off as if it had been deleted or cleared by hand. */

@@ -234,6 +234,15 @@ it('gives a new unit nothing of a deleted one of the same name', async () => {
   expect([sums.totalQuantityInSmallestUnit, sumQTYInUnit]).toEqual([0, 0]);
 });
 
+it('writes into the history what is there after unpacking', async () => {
+  const { item, box } = await paracetamol();
+  const tablet = item.units![0]!;
+  await stocks.addStock(item, box, MAIN, { addedQuantity: 5, date: DATE });
+  const { stock } = await stocks.addStock(item, tablet, MAIN, { addedQuantity: -3, date: DATE, negative: true });
+  await shop.get(StockOperations).unpack(item, tablet, stock);
+  expect((await traces(item._id)).histories).toEqual([['stock:negative_unpack', 3, 7, MAIN._id]]);
+});
+
 it('has the server settle what a delivery took, and deletes what had leaked', async () => {
   const { item, box } = await paracetamol();
   const { stock } = await stocks.addStock(item, box, MAIN, { addedQuantity: 5, date: DATE });
