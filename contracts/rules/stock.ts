@@ -1,5 +1,5 @@
 import { MAIN_BRANCH } from './ids';
-import { amountOrNull, toNumber } from './numbers';
+import { amountOrNull, toNumber, withoutNoise } from './numbers';
 import type { BranchLink, StockLot } from './records';
 
 /**
@@ -28,7 +28,7 @@ export const isSettledLot = ({ stockType, status }: Pick<StockLot, 'stockType' |
 
 /** What the lots hold together, pending ones included. Lots of a cancelled document no longer count. */
 export function sumQuantity(lots: readonly Pick<StockLot, 'quantity' | 'canceledAt'>[]): number {
-  return lots.reduce((sum, lot) => (lot.canceledAt ? sum : sum + toNumber(lot.quantity)), 0);
+  return withoutNoise(lots.reduce((sum, lot) => (lot.canceledAt ? sum : sum + toNumber(lot.quantity)), 0));
 }
 
 /** Compares two lots by the order that the shop has set, then by age: the first of a list is sold first. */

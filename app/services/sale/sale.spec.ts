@@ -304,6 +304,12 @@ it('settles a receipt with a line that was reduced to nothing', async () => {
   expect([!!stored!.inventoryUpdatedAt, await stockOf(shop, item)]).toEqual([true, 3]);
 });
 
+it('counts parts of a box without the noise of binary fractions', async () => {
+  const item = await stocked(shop, [1]);
+  await sell(shop, paid([[item, 0.9]]), 'offline');
+  expect(await stockOf(shop, item)).toBe(0.1);
+});
+
 it('keeps the stock of a demo account on its own computer', async () => {
   const demo = await openTestShop({ guest: true });
   const item = await stocked(demo, [5]);

@@ -5,6 +5,7 @@ import {
   MAIN_BRANCH,
   sumQuantity,
   toNumber,
+  withoutNoise,
   type BranchLink,
   type ItemRecord,
   type StockLot,
@@ -87,7 +88,7 @@ export function sumItem<Item extends { units?: UnitRecord[]; unit?: UnitRecord |
   let total = 0;
   for (const unit of units) {
     unit.sumQuantity = sumQuantity(stocks.filter(lot => isOfUnit(lot, unit)));
-    total += unit.sumQuantity * (toNumber(unit.contains) || 1);
+    total = withoutNoise(total + unit.sumQuantity * (toNumber(unit.contains) || 1));
   }
   item.sumQuantity = total;
   return { totalQuantityInSmallestUnit: total, stocks, units, item };

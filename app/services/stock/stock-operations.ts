@@ -269,7 +269,7 @@ export class StockOperations {
       const { stocks } = await this.reads.getSumQuantityInUnit(item._id ?? '', branchId, unit._id, unit.name);
       const changed = new Set(changes.map(({ before, after }) => (after ?? before)?._id));
       const now = changes.flatMap(({ after }) => (after && isOfBranch(after, branchId) ? after : []));
-      return withoutNoise(sumQuantity([...stocks.filter(({ _id }) => !changed.has(_id)), ...now]));
+      return sumQuantity([...stocks.filter(({ _id }) => !changed.has(_id)), ...now]);
     } catch (error) {
       Logger.warn('The stock of a unit could not be summed', item._id, unit.name, error);
       return null;
