@@ -150,6 +150,18 @@ describe('prices of customer types', () => {
     expect(receipt.items[0]).toMatchObject({ pricePerUnit: 110, pos: stockPrice });
   });
 
+  it('are those of the line’s own unit', () => {
+    const wholesale = { customerType: 'wholesale_customer' };
+    const ofUnits = [
+      { ...wholesale, unitId: 'item_units:tablet', unitName: 'TAB', pricePerUnit: 9 },
+      { ...wholesale, unitId: box._id, unitName: box.name, pricePerUnit: 80 },
+    ];
+    const receipt = new Receipt();
+    receipt.addItem(paracetamol({ prices: ofUnits }), 1, { unit: box });
+    receipt.updateSelectedItemPricesByCustomerType('wholesale_customer');
+    expect(receipt.items[0].pricePerUnit).toBe(80);
+  });
+
   it('stay as they are when there is none for the type', () => {
     vi.spyOn(console, 'warn').mockImplementation(() => {});
     const receipt = new Receipt();

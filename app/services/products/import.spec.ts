@@ -89,6 +89,22 @@ it('changes stored products and their prices, and adds units that are new', asyn
   expect(await prices(2)).toEqual([11]);
 });
 
+it('leaves the prices of other branches alone', async () => {
+  await items.createItems([row(1)]);
+  const dearer = row(1);
+  const [unit] = dearer.units!;
+  const walkIn = { customerType: 'irregular_customer', isDefault: true, pricePerUnit: 15 };
+  // Its price is read before the main branch's.
+  await items.addPrice(dearer, unit!, walkIn, { _id: 'contacts:airport' });
+  unit!.pricePerUnit = 11;
+  await items.updateItems([dearer]);
+  const prices = await items.getItemPrices(idOf(1));
+  expect(prices.map(({ branch, pricePerUnit }) => [branch?.branchId, pricePerUnit])).toEqual([
+    ['contacts:airport', 15],
+    [MAIN_BRANCH, 11],
+  ]);
+});
+
 it('keeps a demo shop’s products on this computer', async () => {
   const demo = await openTestShop({ guest: true, server: shop.server });
   const { stocks } = await demo.get(InventoryServices).createItems([row(1)], false);
