@@ -2,12 +2,14 @@ import { Injectable, inject } from '@angular/core';
 import { endOfDay, startOfDay } from 'date-fns';
 import type { Condition } from '../../../contracts/cloud';
 import { sameValue } from '../../../contracts/record-changes';
-import { isOfUnit, toNumber, withoutNoise, type ItemRecord, type StockLot } from '../../../contracts/rules';
+import { isOfBranch, isOfUnit, toNumber, withoutNoise, type ItemRecord, type StockLot } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { isPresent } from '../../core/records';
 import { readDate } from '../../core/utils';
+import { AuthServices } from '../../platform/auth';
 import { INVENTORY_STOCKS, readRecord, readWindow } from '../shared';
+import { StockInventoryServices } from '../stock';
 import { SnapshotSource, type BalanceSnapshot } from './snapshot-record';
 import { StatementCalculator, type StatementMovement } from './statement-calculator';
 
@@ -49,6 +51,8 @@ const VOID = ['cancelled', 'canceled', 'void'];
 export class InventoryBalanceSnapshotService {
   private readonly db = inject(LocalDatabase);
   private readonly cloud = inject(CloudDatabase);
+  private readonly auth = inject(AuthServices);
+  private readonly stock = inject(StockInventoryServices);
 
   async getOrCreateOpeningSnapshot(query: SnapshotQuery): Promise<BalanceSnapshot> {
     const now = new Date();
@@ -86,6 +90,7 @@ export class InventoryBalanceSnapshotService {
 
   /** The lots of now, sold goods that the server has yet to take from them included. */
   async findCurrentStock(query: SnapshotQuery): Promise<CloudLot[]> {
+    if (this.auth.user?.isAnonymous) return this.findDemoStock(query);
     const { docs } = await this.cloud.getDataListOnCloud<CloudLot>(
       INVENTORY_STOCKS,
       [['_deleted', '==', false], ...conditionsOf(query, 'branch.branchId')],
@@ -140,6 +145,16 @@ export class InventoryBalanceSnapshotService {
   async saveSnapshot(key: string, snapshot: BalanceSnapshot): Promise<BalanceSnapshot> {
     await this.cloud.add(SNAPSHOTS, key, snapshot);
     return snapshot;
+  }
+
+  /** The demo's lots are on this computer alone. */
+  private async findDemoStock({ itemId, branchId, unitId, unitName }: SnapshotQuery): Promise<CloudLot[]> {
+    return (await this.stock.getItemStocks(itemId)).filter(
+      lot =>
+        !lot.canceledAt &&
+        (!branchId || isOfBranch(lot, branchId)) &&
+        (!(unitId || unitName) || isOfUnit(lot, { _id: unitId, name: unitName })),
+    );
   }
 
   /** Lots and movements are read one after the other: they fit together only when no goods have moved in between. */

@@ -127,6 +127,16 @@ it('counts the opening balance back from the stock of now, and keeps it for the 
   await shop.close();
 });
 
+it('opens with what the demo had, whose lots the cloud doesn’t know', async () => {
+  const demo = await openTestShop({ guest: true });
+  const item = await stocked(demo, [5, 4]);
+  await sell(demo, paid([[item, 2]]));
+  const query = { itemId: item._id, branchId: MAIN_BRANCH, unitId: BOX._id };
+  const opening = await demo.get(InventoryBalanceSnapshotService).getOrCreateOpeningSnapshot(query);
+  expect(opening).toMatchObject({ balance: 9, baseBalance: 90 });
+  await demo.close();
+});
+
 it('counts no sale twice that is made while the opening balance is read', async () => {
   const shop = await openTestShop();
   const item = await stocked(shop, [5]);
