@@ -67,7 +67,6 @@ it('searches a view from its text on and filters the cached rows anew each time'
   expect(await CacheStore.instance!.keys()).toEqual([
     'cache:item_name_index2->item->{"startkey":"item:para","endkey":"item:para\uffff","include_docs":true,"descending":false}',
   ]);
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const failing = new LocalQuery({ query: () => Promise.reject(new Error('gone')) } as unknown as DatabaseHandle, 'x');
-  expect([await failing.find('a', 'item', null, options), warn.mock.calls.length]).toEqual([[], 1]);
+  await expect(failing.find('a', 'item', null, options)).rejects.toThrow('gone');
 });

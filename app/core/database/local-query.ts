@@ -1,5 +1,4 @@
 import type { DatabaseHandle, Row, StoredDocument, ViewOptions } from '../../../contracts/database';
-import { Logger } from '../logger';
 import { fieldContainsText } from '../utils';
 import { CacheStore } from './cache-store';
 
@@ -60,11 +59,6 @@ export class LocalQuery {
   }
 
   private async read<Doc>(options: ListOptions): Promise<Row<Doc>[]> {
-    try {
-      return (await this.database?.query<Doc>(this.view, options))?.rows ?? [];
-    } catch (error) {
-      Logger.warn('query', this.view, error);
-      return [];
-    }
+    return (await this.database?.query<Doc>(this.view, options))?.rows ?? [];
   }
 }

@@ -88,6 +88,7 @@ it('tells a failed read from "no allergies", and stores no customer without the 
   await shop.db.close();
   try {
     await expect(customers.getDrugAllergies(_id)).rejects.toThrow();
+    await expect(customers.getCustomersByCharIndex()).rejects.toThrow();
     expect(await customers.createDrugAllergy({ _id }, { name: 'Ibuprofen' })).toBe(false);
     expect(await create({ name: 'Nobody' }, { name: 'Aspirin' })).toBeNull();
   } finally {

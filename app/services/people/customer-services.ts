@@ -151,7 +151,7 @@ export class CustomerServices {
       return await this.lists.byName(letters, options);
     } catch (error) {
       report('[161.008]', error);
-      return [];
+      throw error;
     }
   }
 

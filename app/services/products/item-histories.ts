@@ -71,7 +71,7 @@ export class ItemHistories {
       return await this.loadItemHistoriesChunked([condition], branch, extraConditions, range, descending);
     } catch (error) {
       report('[113.014]', error, { itemId, branchId });
-      return [];
+      throw error;
     }
   }
 

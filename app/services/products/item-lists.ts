@@ -33,7 +33,7 @@ const NAME_VIEWS: Record<string, string> = {
   commonName: 'item_common_name_index',
 };
 
-/** Products page by page, in the order of a name or within a category. */
+/** Products page by page, in the order of a name or within a category. A list that can't be read rejects. */
 @Injectable({ providedIn: 'root' })
 export class ItemLists {
   private readonly db = inject(LocalDatabase);
@@ -64,7 +64,7 @@ export class ItemLists {
       return { items, latest: rows.at(-1)?.key };
     } catch (error) {
       report('[113.008]', error, { queryName: view });
-      return { items: [] };
+      throw error;
     }
   }
 
@@ -95,6 +95,7 @@ export class ItemLists {
       }
     } catch (error) {
       report('[113.008]', error, { queryName: view });
+      throw error;
     }
     return page;
   }

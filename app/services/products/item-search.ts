@@ -91,6 +91,7 @@ export class ItemSearch {
       }
     } catch (error) {
       report('[113.018]', error);
+      throw error;
     }
   }
 }

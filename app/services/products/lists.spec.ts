@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { Logger } from '../../core/logger';
 import { openTestShop, type TestShop } from '../../testing';
 import { InventoryServices, type PageOptions, type SearchOptions } from '.';
 
@@ -115,4 +116,19 @@ it('fills a page in spite of filters', async () => {
   const range = { startkey: 'item:para', endkey: 'item:para\uffff' };
   const medicines = await items.getItems([], null, [], 'commonName', ['medicine'], [], range);
   expect(medicines.items).toHaveLength(5);
+});
+
+it('does not pass a list that could not be read for an empty one', async () => {
+  vi.spyOn(Logger, 'error').mockImplementation(() => {});
+  await shop.db.close();
+  await shop.goOffline();
+  const reads = await Promise.allSettled([
+    items.getItems(),
+    items.getItems_parseValidReturnObject(),
+    items.findProductsV0('para'),
+    items.getItemHistoriesByOnline('items:00', null, { start: new Date(), end: new Date() }),
+  ]);
+  await shop.db.reconnect();
+  await shop.goOnline();
+  expect(reads.map(({ status }) => status)).toEqual(Array(4).fill('rejected'));
 });
