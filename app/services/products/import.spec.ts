@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { MAIN_BRANCH } from '../../../contracts/rules';
+import { Logger } from '../../core/logger';
 import { openTestShop, type TestShop } from '../../testing';
 import { InventoryMovementService } from '../movements';
 import { StockOperations } from '../stock';
@@ -37,9 +38,10 @@ const cloudCount = async (collection: string) =>
   (await shop.dbCloud.getDataListOnCloud(collection, [['_deleted', '==', false]])).size;
 
 it('stores two thousand products with their prices, opening lots and histories', async () => {
+  const start = new Date(Date.now() - 1);
   const progress = vi.fn();
   const box = { name: 'กล่อง', contains: 10, pricePerUnit: 90, addedQuantity: 0 };
-  const { stocks = [] } = await items.createItems(
+  const { stocks = [] } = await shop.get(StockOperations).importItems(
     Array.from({ length: 2000 }, (_, index) => row(index, [box])),
     true,
     progress,
@@ -54,16 +56,24 @@ it('stores two thousand products with their prices, opening lots and histories',
   expect(await items.getItemsByBarcode('1999')).toMatchObject([{ _id: idOf(1999), displayName: 'สินค้า 1999' }]);
   expect((await items.findProductsV1('สินค้า 1234', { limit: 16 })).items[0]).toMatchObject({ _id: idOf(1234) });
 
-  await shop.get(StockOperations).imported(stocks);
-  const range = { itemId: idOf(7), startAfter: new Date(Date.now() - 60_000), endAt: new Date(Date.now() + 60_000) };
+  await vi.waitFor(async () => expect(await shop.store.outbox.size()).toBe(0), 50_000);
+  const range = { itemId: idOf(7), startAfter: start, endAt: new Date(Date.now() + 60_000) };
   const { docs } = await shop.get(InventoryMovementService).getMovementsByDateRange(range);
   expect(docs.map(doc => doc.data())).toMatchObject([
     { movementType: 'import_stock', quantity: 5, referenceType: 'product' },
   ]);
 
-  await vi.waitFor(async () => expect(await shop.store.outbox.size()).toBe(0), 20_000);
   const counts = ['items', 'item_prices', 'inventory_stocks', 'item_histories'].map(cloudCount);
   expect(await Promise.all(counts)).toEqual([2000, 4000, 2000, 2000]);
+});
+
+it('stores nothing of an import that fails at one of its last rows', async () => {
+  vi.spyOn(Logger, 'error').mockImplementationOnce(() => {});
+  await items.createItems([row(599)]);
+  const rows = Array.from({ length: 600 }, (_, index) => row(index));
+  await expect(items.createItems(rows)).rejects.toMatchObject({ status: 409 });
+  const counts = ['items', 'item_prices', 'inventory_stocks', 'item_histories'].map(cloudCount);
+  expect([await items.countItems(), ...(await Promise.all(counts))]).toEqual([1, 1, 1, 1, 1]);
 });
 
 it('changes stored products and their prices, and adds units that are new', async () => {

@@ -21,7 +21,7 @@ import { changedItem, changedPrices, newItem, openingRecords, type ImportedLot }
 import { ItemPrices } from './item-prices';
 import type { ItemData } from './records';
 
-/** Rows that are written together: all of them with their prices, lots and histories, or none. */
+/** Rows that are prepared between two reports of progress. */
 const CHUNK_SIZE = 500;
 
 export type ImportProgress = (step: { collectionName: string; index: number; chunkData: unknown[][] }) => void;
@@ -29,27 +29,35 @@ export type ImportProgress = (step: { collectionName: string; index: number; chu
 interface Written {
   items: Stored<ItemRecord>[];
   others: NewDocument[];
+  traces?: CloudWrite[];
 }
 
-/** Products by the thousand: new ones with their opening stock, and changes of those already there. */
+/**
+ * Products by the thousand: new ones with their opening stock, and changes of those already there. All rows are
+ * stored, with their prices, lots and histories, or none.
+ */
 @Injectable({ providedIn: 'root' })
 export class ItemImport {
   private readonly db = inject(LocalDatabase);
   private readonly app = inject(AppServices);
   private readonly prices = inject(ItemPrices);
 
-  /** Answers the opening lots as stored. `isPushed` is false for the demo account. */
+  /**
+   * Answers the opening lots as stored. `isPushed` is false for the demo account; `traceLot` gives the stock card's
+   * line of each lot.
+   */
   async createItems(
     rows: readonly ItemData[],
     isPushed = true,
     progress?: ImportProgress,
+    traceLot: (lot: ImportedLot) => CloudWrite[] = () => [],
   ): Promise<{ stocks?: ImportedLot[] }> {
     const now = timeStamp();
     const written = await this.write(rows, isPushed, progress, '[113.005]', {
       build: async chunk => {
         const items = chunk.map(row => newItem(row, now));
         const others = items.flatMap((item, index) => openingRecords(item, chunk[index]!.units ?? [], now));
-        return { items, others };
+        return { items, others, traces: others.filter(isLot).flatMap(traceLot) };
       },
       history: item => {
         const unit = item.units?.find(({ isDefault }) => isDefault);
@@ -65,7 +73,7 @@ export class ItemImport {
         };
       },
     });
-    return { stocks: written.length ? (written.filter(isLot) as ImportedLot[]) : undefined };
+    return { stocks: written.length ? written.filter(isLot) : undefined };
   }
 
   /** Answers the products that were written; those that already are as the rows say are left alone. */
@@ -87,7 +95,7 @@ export class ItemImport {
     return written.filter(({ _id }) => _id.startsWith(`${ITEMS}:`)) as Stored<ItemRecord>[];
   }
 
-  private async write(
+  private write(
     rows: readonly ItemData[],
     sync: boolean,
     progress: ImportProgress | undefined,
@@ -96,19 +104,21 @@ export class ItemImport {
   ): Promise<Stored<object>[]> {
     const now = new Date();
     const chunkData = chunkArray(rows.filter(Boolean), CHUNK_SIZE);
-    const written: Stored<object>[] = [];
-    for (const [index, chunk] of chunkData.entries()) {
-      progress?.({ collectionName: ITEMS, index, chunkData });
-      const commit = againOnConflict(async () => {
-        const { items, others } = await build(chunk);
-        const histories = items.map((item, position) =>
-          this.history(item, now, index * CHUNK_SIZE + position, history(item)),
+    const commit = againOnConflict(async () => {
+      const docs: NewDocument[] = [];
+      const cloud: CloudWrite[] = [];
+      for (const [index, chunk] of chunkData.entries()) {
+        progress?.({ collectionName: ITEMS, index, chunkData });
+        const { items, others, traces = [] } = await build(chunk);
+        docs.push(...items, ...others);
+        cloud.push(
+          ...items.map((item, at) => this.history(item, now, index * CHUNK_SIZE + at, history(item))),
+          ...traces,
         );
-        return this.db.commit([...items, ...others], histories, { sync });
-      });
-      written.push(...(await reported(code, { branchId: MAIN_BRANCH, itemCount: rows.length }, commit)));
-    }
-    return written;
+      }
+      return this.db.commit(docs, cloud, { sync });
+    });
+    return reported(code, { branchId: MAIN_BRANCH, itemCount: rows.length }, commit);
   }
 
   private async changes(rows: ItemData[]): Promise<Written> {
@@ -149,4 +159,4 @@ export class ItemImport {
   }
 }
 
-const isLot = ({ _id }: Stored<object>) => _id.startsWith(`${INVENTORY_STOCKS}:`);
+const isLot = (doc: NewDocument): doc is ImportedLot => !!doc._id?.startsWith(`${INVENTORY_STOCKS}:`);

@@ -21,7 +21,14 @@ import {
   MovementType,
   type MovementInput,
 } from '../movements';
-import { historyWrite, InventoryServices, type HistoryInput, type ImportedLot } from '../products';
+import {
+  historyWrite,
+  InventoryServices,
+  type HistoryInput,
+  type ImportedLot,
+  type ImportProgress,
+  type ItemData,
+} from '../products';
 import { timeStamp, withFreshToken } from '../shared';
 import type { LotData } from './lots';
 import { RECORDS } from './operation-records';
@@ -207,10 +214,14 @@ export class StockOperations {
     });
   }
 
-  /** The stock card's lines of an import's opening lots. */
-  async imported(lots: readonly ImportedLot[]): Promise<void> {
-    const movements = lots.map(lot =>
-      this.movement({
+  /** New products by the thousand, with the stock card's lines of their opening lots. */
+  importItems(
+    rows: readonly ItemData[],
+    isPushed = true,
+    progress?: ImportProgress,
+  ): Promise<{ stocks?: ImportedLot[] }> {
+    return this.items.createItems(rows, isPushed, progress, lot => {
+      const movement = this.movement({
         movementType: MovementType.IMPORT_STOCK,
         itemId: lot.itemId,
         branchId: branchOf(lot)._id,
@@ -222,9 +233,9 @@ export class StockOperations {
         referenceType: MovementReferenceType.PRODUCT,
         referenceId: lot.itemId,
         referenceNo: '',
-      }),
-    );
-    await this.lots.write(this.movements.entries(movements));
+      });
+      return this.movements.entries([movement]);
+    });
   }
 
   private entries(
