@@ -1,20 +1,8 @@
-import { MAIN_BRANCH, collectionOf, keyOf, toNumber, withoutNoise, type StockLot } from '../../contracts/rules';
+import { MAIN_BRANCH, collectionOf, keyOf, takePending, toNumber, type StockLot } from '../../contracts/rules';
 import type { FieldMap } from '../../contracts/cloud';
 import type { Changes } from '../documents/changes';
 import type { WriteRule } from '../documents/documents';
-import {
-  LOTS,
-  branchOf,
-  firstCost,
-  isPending,
-  isSettled,
-  lotsOf,
-  ofUnit,
-  takeFrom,
-  type Lot,
-  type SettledLot,
-  type UsedLot,
-} from './lots';
+import { LOTS, branchOf, isPending, isSettled, lotsOf, ofUnit, type Lot, type SettledLot } from './lots';
 
 const PENDING = 'pending:';
 
@@ -28,14 +16,7 @@ export async function settle(changes: Changes, sent: Lot): Promise<SettledLot> {
   const { _rev, ...pending } = { ...stored, ...sent };
   const branchId = branchOf(pending) ?? MAIN_BRANCH;
   const lots = ofUnit(await lotsOf(changes, pending.itemId ?? '', branchId), pending);
-  const { changed, parts, missing } = takeFrom(lots, Math.abs(toNumber(pending.quantity)));
-  const useStocks = parts.map(({ lot, quantity }) => usedLot(lot, pending, quantity));
-  if (missing > 0) {
-    const left = lots.map(lot => changed.find(({ _id }) => _id === lot._id) ?? lot);
-    const shortage = shortageLot(left, pending, branchId, changes.stamp);
-    changed.push({ ...shortage, quantity: withoutNoise(toNumber(shortage.quantity) - missing) });
-    useStocks.push({ ...usedLot(shortage, pending, missing), negative: true });
-  }
+  const { changed, useStocks } = takePending(lots, pending, branchId, changes.stamp);
   for (const lot of changed) await changes.put(LOTS, keyOf(lot._id), { ...lot, $updatedAt: changes.updatedAt(lot) });
 
   return changes.put<SettledLot>(LOTS, key, {
@@ -50,60 +31,6 @@ export async function settle(changes: Changes, sent: Lot): Promise<SettledLot> {
 
 export const canBeSettled = (lot: StockLot): lot is Lot =>
   isPending(lot) && !!lot.itemId && collectionOf(lot._id) === LOTS && !!keyOf(lot._id)?.startsWith(PENDING);
-
-const USED_FIELDS = [
-  '_id',
-  'unitId',
-  'pricePerUnit',
-  'defaultPricePerUnit',
-  'lotNo',
-  'date',
-  'manufacturedDate',
-  'expiredDate',
-  'addedQuantity',
-  'goodsReceipt',
-] as const;
-
-/** The unit is named as it was sold: lots keep the name that it had when they came in. */
-function usedLot(lot: Lot, { unitName = lot.unitName, unit, costPerUnit }: StockLot, quantity: number): UsedLot {
-  const copy: StockLot = Object.fromEntries(
-    USED_FIELDS.filter(name => lot[name] !== undefined).map(name => [name, lot[name]]),
-  );
-  const cost = firstCost(lot.costPerUnit, unit?.costPerUnit, costPerUnit);
-  return { ...copy, unitName, fromUnitName: unitName, quantity, costPerUnit: cost, negative: false };
-}
-
-/** The unit's one lot for what was sold beyond the stock. It names no receipt: returned goods are found by theirs. */
-function shortageLot(lots: Lot[], pending: StockLot, branchId: string, now: string): Lot {
-  const present = lots.find(lot => lot.negative && !isPending(lot) && !lot._deleted && !lot.canceledAt);
-  if (present) return present;
-  const { itemId, unitId = '', unitName = '', unit, branch } = pending;
-  return {
-    _id: `${LOTS}:${itemId}:${branchId}:${unitId || unitName}:${now}:0`,
-    type: 'inventory_stock',
-    itemId,
-    unitId,
-    unitName,
-    unit: { unitId, _id: unitId, name: unitName, min: unit?.min ?? null, noticeExpireBeforeDays: null },
-    branch: { branchId, _id: branchId, branchName: branch?.branchName ?? '' },
-    quantity: 0,
-    addedQuantity: 0,
-    date: now,
-    createdAt: now,
-    lotNo: '',
-    manufacturedDate: '',
-    expiredDate: '',
-    costPerUnit: firstCost(unit?.costPerUnit, pending.costPerUnit),
-    pricePerUnit: '',
-    orderIndex: 1 + Math.max(-1, ...lots.map(lot => toNumber(lot.orderIndex))),
-    negative: true,
-    isUsed: false,
-    canceledAt: null,
-    remark: '',
-    _deleted: false,
-    $createdAt: now,
-  };
-}
 
 /** The server's part in a lot that a page writes. */
 export const keepLots: WriteRule = async (_, key, before, after) =>

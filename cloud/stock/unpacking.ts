@@ -1,5 +1,13 @@
-import { sellableLots, sumQuantity, toNumber, withoutNoise, type UnitRecord } from '../../contracts/rules';
-import { firstCost, takeFrom, type Lot } from './lots';
+import {
+  firstCost,
+  sellableLots,
+  sumQuantity,
+  takeFrom,
+  toNumber,
+  withoutNoise,
+  type UnitRecord,
+} from '../../contracts/rules';
+import type { Lot } from './lots';
 
 export interface Unpacking {
   /** The covered lot and those its goods came from, with what they hold now. Empty when there was nothing to take. */

@@ -3,6 +3,7 @@ export * from './kebab-case';
 export * from './numbers';
 export * from './party-marks';
 export * from './records';
+export * from './settlement';
 export * from './shop-day';
 export * from './stock';
 export * from './stock-alerts';
