@@ -108,7 +108,8 @@ export class ReceiptSale {
         ? this.store(receipt, takesStock)
         : this.sendAgain(receipt, storedId, takesStock));
       const reportId = sale.record.reportUpdatedAt ? null : sale.record._id;
-      if (stage === 'online' && sale.lots.length) void this.settle(receipt, sale.lots, reportId, payListener);
+      const canSettle = stage === 'online' || this.auth.user?.isAnonymous;
+      if (canSettle && sale.lots.length) void this.settle(receipt, sale.lots, reportId, payListener);
       return { isStored: true, newId: sale.record._id };
     } catch (error) {
       this.alert.raise('[102.001]', error);
@@ -255,6 +256,7 @@ export class ReceiptSale {
         return this.pay(branchId, lots, reportId, isForced);
       });
       if (answer) await this.settlement.take(answer.inventoryPending.data);
+      else if (this.auth.user?.isAnonymous) await this.settlement.send(lots);
       payListener?.next(answer);
       if (answer) this.lots.release(lots);
     } catch (error) {

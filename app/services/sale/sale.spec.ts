@@ -310,14 +310,15 @@ it('counts parts of a box without the noise of binary fractions', async () => {
   expect(await stockOf(shop, item)).toBe(0.1);
 });
 
-it('keeps the stock of a demo account on its own computer', async () => {
+it('takes the goods that a demo account sells from its lots, once, and on its own computer', async () => {
   const demo = await openTestShop({ guest: true });
-  const item = await stocked(demo, [5]);
-  const answered = new Promise(
-    next => void demo.get(ReceiptServices).sync(paid([[item, 3]]), 'online', true, { next }),
-  );
-  expect(await answered).toBe(false);
-  expect(await stockOf(demo, item)).toBe(2);
+  const item = await stocked(demo, [2, 4]);
+  const lots = async () => (await demo.db.get<StockLot>('inventory_stocks')).rows.map(({ doc }) => doc?.quantity);
+  await Promise.all([sell(demo, paid([[item, 3]])), demo.get(Settlement).settle()]);
+  expect(await lots()).toEqual([0, 3]);
+  await sell(demo, paid([[item, 4]]));
+  expect([await lots(), await stockOf(demo, item)]).toEqual([[0, 0, -1], -1]);
+  expect((await demo.dbCloud.getDataListOnCloud('inventory_stocks', [])).size).toBe(0);
   await demo.close();
 });
 

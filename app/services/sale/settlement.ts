@@ -4,9 +4,11 @@ import { MAIN_BRANCH, type StockLot } from '../../../contracts/rules';
 import { CloudDatabase, CloudLink } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
+import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
 import { INVENTORY_STOCKS, LAST, statusOf, withFreshToken } from '../shared';
 import { isLeakedPendingLot, StockInventoryServices, type Lot } from '../stock';
+import { DemoSettlement } from './demo-settlement';
 import { LotCopies } from './lot-copies';
 import { ReceiptCopies } from './receipt-copies';
 
@@ -29,6 +31,8 @@ export class Settlement {
   private readonly dbCloud = inject(CloudDatabase);
   private readonly link = inject(CloudLink);
   private readonly app = inject(AppServices);
+  private readonly auth = inject(AuthServices);
+  private readonly demo = inject(DemoSettlement);
   private readonly stock = inject(StockInventoryServices);
   private readonly lots = inject(LotCopies);
   private readonly receipts = inject(ReceiptCopies);
@@ -68,8 +72,9 @@ export class Settlement {
   }
 
   /** Has the server settle the open ones among these lots. Rejects when it doesn't. */
-  async send(lots: readonly Lot[]): Promise<void> {
+  async send(lots: readonly StockLot[]): Promise<void> {
     const open = lots.filter(isOpen);
+    if (open.length && this.auth.user?.isAnonymous) return this.changed.next(await this.demo.settle(open));
     for (const branchId of new Set(open.map(branchOf))) {
       const ofBranch = open.filter(lot => branchOf(lot) === branchId);
       for (let start = 0; start < ofBranch.length; start += PORTION) {
@@ -133,6 +138,6 @@ export class Settlement {
   }
 }
 
-const isOpen = (lot: Lot): boolean => lot.stockType === 'pending' && !lot._deleted && lot.status !== 'done';
+const isOpen = (lot: StockLot): boolean => lot.stockType === 'pending' && !lot._deleted && lot.status !== 'done';
 
 const branchOf = ({ branch, branchId }: StockLot): string => branch?.branchId || branch?._id || branchId || MAIN_BRANCH;
