@@ -1,13 +1,11 @@
 // Builds the three programs into dist/: the host and the cloud server with esbuild, the pages with Angular.
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { createRequire } from 'node:module';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
-const require = createRequire(import.meta.url);
 
 const ENTRIES = {
   'host/index': 'host/index.ts',
@@ -37,11 +35,10 @@ export async function buildPrograms() {
 
 export function buildPages(configuration = 'production') {
   return new Promise((done, failed) => {
-    const cli = require.resolve('@angular/cli/bin/ng.js');
+    const cli = path.join(root, 'scripts/ng.mjs');
     const run = spawn(process.execPath, [cli, 'build', '--configuration', configuration], {
       cwd: root,
       stdio: ['ignore', 'inherit', 'inherit'],
-      env: { ...process.env, NG_CLI_ANALYTICS: 'false' },
     });
     run.on('exit', code => (code === 0 ? done() : failed(new Error('The pages could not be built.'))));
   });

@@ -26,11 +26,8 @@ export class Gallery extends Person {
   }
 
   static async build(): Promise<void> {
-    const command = ['node_modules/@angular/cli/bin/ng.js', 'build', '--configuration', 'gallery'];
-    await promisify(execFile)(process.execPath, command, {
-      cwd: ROOT,
-      env: { ...process.env, NG_CLI_ANALYTICS: 'false' },
-    });
+    const command = ['scripts/ng.mjs', 'build', '--configuration', 'gallery'];
+    await promisify(execFile)(process.execPath, command, { cwd: ROOT });
   }
 
   static async open(): Promise<Gallery> {
