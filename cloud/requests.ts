@@ -1,8 +1,11 @@
+import { Readable } from 'node:stream';
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import type { CloudFailure } from '../contracts/cloud-api';
 import type { Accounts } from './accounts/accounts';
 import { tokenRefused, type Caller, type TokenKind } from './accounts/tokens';
 import { Refusal } from './refusal';
+import { isTooDeep } from './store/nesting';
+import { machineTrouble } from './store/troubles';
 
 declare module 'fastify' {
   interface FastifyRequest {
@@ -35,6 +38,14 @@ export function requireTokens(app: FastifyInstance, accounts: Accounts): void {
   });
 }
 
+/** Merging, comparing and writing all go down level by level. */
+export function refuseDeepBodies(app: FastifyInstance): void {
+  app.addHook('preValidation', async ({ body }) => {
+    if (!(body instanceof Readable) && isTooDeep(body))
+      throw new Refusal(400, 'request/invalid', 'The request is nested too deeply.');
+  });
+}
+
 export function bearer({ headers }: Pick<FastifyRequest, 'headers'>): string {
   const token = /^Bearer (.+)$/i.exec(headers.authorization ?? '')?.[1];
   if (!token) throw tokenRefused();
@@ -48,6 +59,8 @@ export function answerFailures(app: FastifyInstance): void {
     const status = error.statusCode ?? 500;
     if (status < 500) return reply.code(status).send(failure('request/invalid', error.message));
     console.error(`${request.method} ${request.routeOptions.url ?? ''} failed:`, error);
+    const trouble = machineTrouble(error);
+    if (trouble) return reply.code(trouble.status).send(failure(trouble.code, trouble.message));
     return reply.code(500).send(failure('server/failed', 'The server could not do this. Please try again.'));
   });
   app.setNotFoundHandler((_, reply) => reply.code(404).send(failure('request/unknown', 'There is no such address.')));

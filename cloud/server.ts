@@ -14,7 +14,7 @@ import { liveConnections } from './documents/live';
 import { documentRoutes } from './documents/routes';
 import { fileRoutes } from './files/routes';
 import { RECEIPTS, ReceiptKeeper } from './receipts/receipt-keeper';
-import { answerFailures, open, requireTokens } from './requests';
+import { answerFailures, open, refuseDeepBodies, requireTokens } from './requests';
 import { LOTS } from './stock/lots';
 import { keepLots } from './stock/settlement';
 import { FileStore } from './store/file-store';
@@ -74,6 +74,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   });
   answerFailures(app);
   requireTokens(app, accounts);
+  refuseDeepBodies(app);
   app.get(ROUTES.health, open, (): Health => ({ ok: true, time: now().toISOString() }));
   accountRoutes(app, accounts);
   documentRoutes(app, documents);

@@ -43,6 +43,9 @@ export interface CloudFailure {
   message: string;
 }
 
+/** The code of the server's own 503: its disk is full, busy or failing, and nothing of the request was done. */
+export const SERVER_UNWELL = 'server/unwell';
+
 /**
  * Whether a refused write will be refused for ever (set it aside), or may go through later: with a new token (403),
  * after a pause (408, 429) or when the server is well again (500 and above).

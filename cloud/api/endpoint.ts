@@ -25,4 +25,11 @@ export const texts = { type: 'array', items: text };
 /** Each is noted, also when there is no such receipt yet. A busy month has fewer. */
 export const receiptIds = { ...texts, maxItems: 20_000 };
 export const orNull = <Schema extends object>(schema: Schema) => ({ ...schema, nullable: true });
-export const records = { type: 'array', items: { type: 'object', properties: { _id: text } } };
+
+const id = orNull(text);
+/** Another record that one names. Where it names none, it may hold anything that is no record. */
+const named = { if: { type: 'object' }, then: { type: 'object', properties: { _id: id, branchId: id } } };
+export const records = {
+  type: 'array',
+  items: { type: 'object', properties: { _id: text, itemId: id, branchId: id, branch: named, receipt: named } },
+};

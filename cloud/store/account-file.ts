@@ -3,6 +3,7 @@ import type { CloudQuery, FieldMap } from '../../contracts/cloud';
 import { Refusal } from '../refusal';
 import { PUT, columnValues, prepareTable } from './columns';
 import type { FoundRecord, ListAnswer, Records } from './document-store';
+import { isTooDeep } from './nesting';
 import { select, selectStart, type PageStart } from './selection';
 import { Workload } from './workload';
 
@@ -72,7 +73,7 @@ export class AccountFile implements Records {
 
   async put(collection: string, key: string, data: object): Promise<void> {
     await this.workload.turn();
-    if (isDeeper(data, DEEPEST))
+    if (isTooDeep(data))
       throw new Refusal(400, 'documents/invalid-record', `The record ${collection}/${key} is nested too deeply.`);
     this.prepare(PUT).run(collection, key, JSON.stringify(data), ...columnValues(data));
     if (this.room < Infinity && (this.prepare(SIZE).pluck().get() as number) > this.room)
@@ -126,14 +127,6 @@ export class AccountFile implements Records {
     this.statements.set(sql, statement);
     return statement;
   }
-}
-
-/** SQLite reads 1,000 levels of JSON. A single record beyond that would make every search of its collection fail. */
-const DEEPEST = 500;
-
-function isDeeper(value: unknown, levels: number): boolean {
-  if (typeof value !== 'object' || value === null) return false;
-  return levels === 0 || Object.values(value).some(inner => isDeeper(inner, levels - 1));
 }
 
 const COMMA = Buffer.from(',');

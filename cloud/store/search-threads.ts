@@ -15,7 +15,9 @@ interface Search {
 
 type Question = Search & { id: number };
 type Answer = { id: number } & (
-  { found: Uint8Array<ArrayBuffer> } | { refusal: Pick<Refusal, 'status' | 'code' | 'message'> } | { fault: string }
+  | { found: Uint8Array<ArrayBuffer> }
+  | { refusal: Pick<Refusal, 'status' | 'code' | 'message'> }
+  | { fault: string; code?: string }
 );
 
 /** Searches beside the server's own thread: a long one, or a computer's first pull, holds up no other shop's sale. */
@@ -94,7 +96,7 @@ class SearchThread {
     const asked = this.asked.get(answer.id);
     this.asked.delete(answer.id);
     if ('found' in answer) return asked?.done(Buffer.from(answer.found.buffer));
-    if ('fault' in answer) return asked?.failed(new Error(answer.fault));
+    if ('fault' in answer) return asked?.failed(Object.assign(new Error(answer.fault), { code: answer.code }));
     const { status, code, message } = answer.refusal;
     asked?.failed(new Refusal(status, code, message));
   }
@@ -113,7 +115,10 @@ export function answerSearches(): void {
       const found = files.of(account).list(query, answer);
       send({ id, found }, [found.buffer]);
     } catch (error) {
-      if (!(error instanceof Refusal)) return send({ id, fault: String((error as Error).stack) });
+      if (!(error instanceof Refusal)) {
+        const { stack, code } = error as NodeJS.ErrnoException;
+        return send({ id, fault: String(stack), code });
+      }
       const { status, code, message } = error;
       send({ id, refusal: { status, code, message } });
     }

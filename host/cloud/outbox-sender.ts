@@ -1,4 +1,4 @@
-import { isFinalRefusal, type CommitAnswer } from '../../contracts/cloud-api';
+import { SERVER_UNWELL, isFinalRefusal, type CommitAnswer } from '../../contracts/cloud-api';
 import type { CloudCommit, CloudWrite } from '../../contracts/cloud';
 import type { AccountStore } from '../database';
 import { Rounds } from './rounds';
@@ -8,6 +8,8 @@ import { CloudError } from './server-client';
 const PORTION = 20;
 /** How long a caller waits for the server before the write counts as made here. */
 const CALLER_PATIENCE = 2_500;
+/** The one answer that may be a commit's own fault. Every other trouble is waited out, however long it lasts. */
+const SERVER_FAILED = 500;
 /** Failures of the server over one commit, before it is looked whether it is the commit's fault. */
 const SUSPICIOUS = 3;
 /** No answer, or a proxy that had none from the server behind it: the server may have done its work. */
@@ -117,9 +119,10 @@ export class OutboxSender {
         for (const [suspect, reason] of suspects.splice(0)) await this.refuse(suspect, reason);
         continue;
       }
+      if (error.status !== SERVER_FAILED) return false;
       const failures = (this.failures.get(commit.id) ?? 0) + 1;
       this.failures.set(commit.id, failures);
-      if (error.status < 500 || failures < SUSPICIOUS) return false;
+      if (failures < SUSPICIOUS) return false;
       suspects.push([commit, error]);
     }
     return !suspects.length;
@@ -134,7 +137,7 @@ export class OutboxSender {
       (await this.callerOf(commit))?.settle(true);
     } catch (error) {
       if (!(error instanceof CloudError)) throw error;
-      if (!UNANSWERED.includes(error.status)) this.unanswered = undefined;
+      if (!UNANSWERED.includes(error.status) || error.code === SERVER_UNWELL) this.unanswered = undefined;
       if (!isFinalRefusal(error.status)) return error;
       await this.refuse(commit, error);
     }
