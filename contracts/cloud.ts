@@ -35,9 +35,12 @@ export const increment = (by: number): CloudIncrement => ({ $increment: by });
 export const removal = (): CloudRemoval => ({ $remove: true });
 export const cloudDate = (value: Date): CloudDate => ({ $date: value.toISOString() });
 
-export type Operator = '==' | '!=' | '<' | '<=' | '>' | '>=' | 'in';
+export type Operator = '==' | '!=' | '<' | '<=' | '>' | '>=' | 'in' | 'contains';
 
-/** A field may be dotted (`branch._id`). A missing field counts as null; "in" takes at most 10 values. */
+/**
+ * A field may be dotted (`branch._id`). A missing field counts as null; "in" takes at most 10 values; "contains" finds a
+ * part of a text, whatever the case of its Latin letters.
+ */
 export type Condition = [field: string, operator: Operator, value: unknown];
 
 export interface CloudQuery {

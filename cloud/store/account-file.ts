@@ -4,7 +4,7 @@ import { Refusal } from '../refusal';
 import { PUT, columnValues, prepareTable } from './columns';
 import type { FoundRecord, ListAnswer, Records } from './document-store';
 import { isTooDeep } from './nesting';
-import { select, selectStart, type PageStart } from './selection';
+import { restOfPage, select, selectStart, type PageStart } from './selection';
 import { Workload } from './workload';
 
 /** Listed records, as bytes: long lists are costly to join as texts and to encode. */
@@ -87,15 +87,11 @@ export class AccountFile implements Records {
 
   async find(query: CloudQuery): Promise<FoundRecord[]> {
     await this.workload.turn();
-    const { sql, values } = select('key, data AS json', query, this.start(query));
-    return this.prepare(sql).all(...values) as FoundRecord[];
+    return this.rows<FoundRecord>('key, data AS json', query);
   }
 
   list(query: CloudQuery, { start, bare }: ListAnswer): Uint8Array<ArrayBuffer> {
-    const { sql, values } = select(bare ? BARE_RECORD : DOCUMENT, query, this.start(query));
-    const records = this.prepare(sql)
-      .pluck()
-      .all(...values) as Uint8Array[];
+    const records = this.rows<Uint8Array>(bare ? BARE_RECORD : DOCUMENT, query, true);
     const parts = [Buffer.from(`${start}[`), ...records.flatMap((record, index) => (index ? [COMMA, record] : record))];
     parts.push(Buffer.from(']}'));
     const text = new Uint8Array(parts.reduce((size, part) => size + part.length, 0));
@@ -105,6 +101,16 @@ export class AccountFile implements Records {
       end += part.length;
     }
     return text;
+  }
+
+  private rows<Row>(columns: string, query: CloudQuery, isOneColumn = false): Row[] {
+    const start = this.start(query);
+    const { sql, values } = select(columns, query, start);
+    const rows = this.prepare(sql)
+      .pluck(isOneColumn)
+      .all(...values) as Row[];
+    const rest = restOfPage(query, start, rows.length);
+    return rest ? rows.concat(this.rows<Row>(columns, rest, isOneColumn)) : rows;
   }
 
   /** The record to start after, when the query names one. */

@@ -2,14 +2,16 @@ import type { Database } from 'better-sqlite3';
 import type { CloudDate } from '../../contracts/cloud';
 
 /** Fields that long collections are searched by. An entry with two fields serves the second one within the first. */
-const INDEXES = [
+export const INDEXES = [
   ['$syncedAt'],
+  ['_deleted', '$syncedAt'],
   ['itemId', '_deleted'],
   ['itemId', 'createdAt'],
   ['itemId', 'occurredAt'],
-  ['customerId'],
+  ['customerId', 'createdAt'],
   ['createdAt'],
-  ['paidAt'],
+  // A part of a number is looked for in the index alone, in the order of payment.
+  ['paidAt', 'documentNo'],
   ['receipt._id'],
 ];
 
@@ -19,6 +21,8 @@ const INDEXES = [
  */
 const COLUMNS = [...new Set(INDEXES.flat())];
 const NAMES = COLUMNS.map(field => `"${field}"`);
+
+export const indexName = (fields: string[]): string => `by ${fields.join(' and ')}`;
 
 export type SqlValue = string | number | null;
 
@@ -62,7 +66,8 @@ export function prepareTable(db: Database): void {
   const present = db.prepare<[], string>(`SELECT name FROM pragma_table_info('documents')`).pluck().all();
   const missing = COLUMNS.filter(field => !present.includes(field));
   if (missing.length) {
-    const former = db.prepare<[], string>(`SELECT name FROM sqlite_schema WHERE sql LIKE 'CREATE INDEX%json_extract%'`);
+    // They are made anew below, as this version has them.
+    const former = db.prepare<[], string>(`SELECT name FROM sqlite_schema WHERE sql LIKE 'CREATE INDEX%'`);
     for (const index of former.pluck().all()) db.exec(`DROP INDEX "${index}"`);
     for (const field of missing) db.exec(`ALTER TABLE documents ADD COLUMN "${field}" ANY`);
     const values = missing.map(field => `"${field}" = json_extract(data, '${pathOf(field)}')`);
@@ -70,6 +75,6 @@ export function prepareTable(db: Database): void {
   }
   for (const fields of INDEXES) {
     const columns = fields.map(field => `"${field}"`).join(', ');
-    db.exec(`CREATE INDEX IF NOT EXISTS "by ${fields.join(' and ')}" ON documents (collection, ${columns})`);
+    db.exec(`CREATE INDEX IF NOT EXISTS "${indexName(fields)}" ON documents (collection, ${columns})`);
   }
 }

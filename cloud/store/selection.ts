@@ -1,6 +1,7 @@
 import type { CloudQuery, Condition } from '../../contracts/cloud';
 import { Refusal } from '../refusal';
-import { columnOf, comparable, pathOf, type SqlValue } from './columns';
+import { columnOf, comparable, indexName, pathOf, type SqlValue } from './columns';
+import { indexFor } from './index-choice';
 
 export interface Selection {
   sql: string;
@@ -34,28 +35,52 @@ function path(field: string): string {
 export function select(columns: string, query: CloudQuery, start?: PageStart): Selection {
   const { collection, where = [], orderBy = [], startAfter, limit } = checked(query);
   const values: SqlValue[] = [collection];
-  const tests = where.map(condition => `(${test(condition, values)})`);
+  const tests: string[] = [];
 
+  // The start stands before the conditions: of two bounds on one field, the index goes by the first.
+  const [field, direction] = orderBy[0] ?? [];
+  const from = startValue(query, start);
+  if (field && from !== null) {
+    tests.push(`${fieldValue(field, values)} ${falls(direction) ? '<=' : '>='} ?`);
+    values.push(from);
+  }
   if (startAfter && 'value' in startAfter) {
-    const [field, direction] = orderBy[0] ?? [];
     if (!field) throw invalid('A start value needs an ordering');
-    tests.push(`(${follows(field, direction, comparable(startAfter.value).value, values)})`);
+    tests.push(`(${follows(field, direction, from, values)})`);
   } else if (start) {
     tests.push(`(${followsRecord(orderBy, start, values)})`);
   }
+  tests.push(...where.map(condition => `(${test(condition, values)})`));
 
   const order = orderBy.map(
     ([field, direction]) => `${fieldValue(field, values)} ${falls(direction) ? 'DESC' : 'ASC'}`,
   );
-  // Without an ordering, the key's own index must not win over the one that finds the few records wanted.
-  order.push(!orderBy.length ? '+key' : falls(orderBy.at(-1)?.[1]) ? 'key DESC' : 'key');
-  let sql = `SELECT ${columns} FROM documents WHERE ${['collection = ?', ...tests].join(' AND ')}`;
+  order.push(falls(orderBy.at(-1)?.[1]) ? 'key DESC' : 'key');
+  const index = indexFor(query);
+  const source = index ? `documents INDEXED BY "${indexName(index)}"` : 'documents';
+  let sql = `SELECT ${columns} FROM ${source} WHERE ${['collection = ?', ...tests].join(' AND ')}`;
   sql += ` ORDER BY ${order.join(', ')}`;
   if (limit !== undefined) {
     sql += ' LIMIT ?';
     values.push(limit);
   }
   return { sql, values };
+}
+
+/**
+ * In falling order the records without a value come last, but an index has them at its other end. A page that starts
+ * at a value is read without them; this asks for them, to fill what is left of it.
+ */
+export function restOfPage(query: CloudQuery, start: PageStart | undefined, found: number): CloudQuery | undefined {
+  const { collection, where = [], orderBy = [], limit } = query;
+  const [field, direction] = orderBy[0] ?? [];
+  if (!field || !falls(direction) || startValue(query, start) === null || found === limit) return undefined;
+  return { collection, where: [[field, '==', null], ...where], orderBy, limit: limit && limit - found };
+}
+
+/** The value in the first ordering at which the page starts. */
+function startValue({ startAfter }: CloudQuery, start: PageStart | undefined): SqlValue {
+  return startAfter && 'value' in startAfter ? comparable(startAfter.value).value : (start?.values[0] ?? null);
 }
 
 /** Reads what `PageStart` needs from the record that the query starts after, if it names one. */
@@ -100,6 +125,12 @@ function test([field, operator, wanted]: Condition, values: SqlValue[]): string 
     if (listed) values.push(...wanted.map(value => comparable(value).value));
     const exact = wanted.map(value => `(${test([field, '==', value], values)})`).join(' OR ');
     return [...list, `(${exact})`].join(' AND ');
+  }
+  if (operator === 'contains') {
+    if (typeof wanted !== 'string') throw invalid('"contains" takes a text');
+    const stored = fieldValue(field, values);
+    values.push(wanted);
+    return `instr(upper(${stored}), upper(?)) > 0`;
   }
   const sign = SIGNS.get(operator);
   if (!sign) throw invalid(`${JSON.stringify(operator)} is no comparison`);

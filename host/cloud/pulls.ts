@@ -67,7 +67,8 @@ async function inPages(
   let from: string | undefined;
   let seen = new Set<string>();
   for (;;) {
-    const where = [...(query.where ?? []), ...(from ? [['$syncedAt', '>=', from] as const] : [])];
+    // Of two bounds on the stamp, the server's index goes by the first.
+    const where = [...(from ? [['$syncedAt', '>=', from] as const] : []), ...(query.where ?? [])];
     const part = {
       ...query,
       where: where as CloudQuery['where'],

@@ -43,8 +43,6 @@ export interface PageOptions {
 }
 
 const PAGE = 16;
-/** Receipts looked through at a time for a part of a number. */
-const SEARCH_PAGE = 200;
 /** How soon after midnight the new day is noticed. */
 const CLOCK_INTERVAL = 30_000;
 const QUIET = 500;
@@ -96,16 +94,14 @@ export class ReceiptReads {
         JSON.stringify(options),
       ];
       const from = await this.after(options.startkey);
-      const read = (refine: (selection: CloudSelection<StoredReceipt>) => CloudSelection<StoredReceipt>) =>
-        this.dbCloud.getDataListOnCloud<StoredReceipt>(RECEIPTS, conditions, refine);
-
-      let docs: CloudSnapshot<StoredReceipt>[];
-      if (text.toLowerCase().startsWith(CUSTOMER)) {
+      const isOfCustomers = text.toLowerCase().startsWith(CUSTOMER);
+      if (isOfCustomers) {
         const ids = customerIds(text);
         conditions.push(ids.length === 1 ? ['to._id', '==', ids[0]] : ['to._id', 'in', ids]);
-        docs = (await read(selection => page(selection.orderBy('paidAt', 'desc'), from, limit))).docs;
-      } else if (text) docs = await findNumber(text, limit, from, read);
-      else docs = (await read(selection => page(selection.orderBy('paidAt'), from, limit))).docs;
+      } else if (text) conditions.push(['documentNo', 'contains', text]);
+      const { docs } = await this.dbCloud.getDataListOnCloud<StoredReceipt>(RECEIPTS, conditions, selection =>
+        page(selection.orderBy('paidAt', isOfCustomers ? 'desc' : 'asc'), from, limit),
+      );
       return { docs, cacheName, data: docs.map(doc => doc.data()!) };
     });
   }
@@ -227,23 +223,4 @@ function customerIds(text: string): string[] {
     .filter(Boolean)
     .slice(0, MOST_CUSTOMERS)
     .map(part => CUSTOMER + part.slice(part.indexOf(':') + 1));
-}
-
-/** The first receipts whose number contains the text, however many others lie between them. */
-async function findNumber(
-  text: string,
-  limit: number,
-  from: unknown,
-  read: (refine: (selection: CloudSelection<StoredReceipt>) => CloudSelection<StoredReceipt>) => Promise<{
-    docs: CloudSnapshot<StoredReceipt>[];
-  }>,
-): Promise<CloudSnapshot<StoredReceipt>[]> {
-  const number = text.toUpperCase();
-  const found: CloudSnapshot<StoredReceipt>[] = [];
-  for (let last = from; ;) {
-    const { docs } = await read(selection => page(selection.orderBy('paidAt'), last, SEARCH_PAGE));
-    found.push(...docs.filter(doc => doc.data()?.documentNo?.toUpperCase().includes(number)));
-    if (found.length >= limit || docs.length < SEARCH_PAGE) return found.slice(0, limit);
-    last = docs.at(-1);
-  }
 }
