@@ -13,7 +13,7 @@ export const ROUTES = {
   signUp: '/accounts/sign-up',
   signIn: '/accounts/sign-in',
   anonymous: '/accounts/anonymous',
-  /** Turns the signed-in demo account into a registered one; its id and its tokens stay. */
+  /** Turns the signed-in demo account into a registered one; its id and its tokens stay, its records go. */
   link: '/accounts/link',
   checkPassword: '/accounts/check-password',
   resetPassword: '/accounts/reset-password',

@@ -15,7 +15,7 @@ export interface CloudService {
   signInAnonymously(): CloudAccount;
   /** Creates the account and signs it in. */
   signUp(credentials: Credentials): CloudAccount;
-  /** Turns the signed-in demo account into a registered one. */
+  /** Turns the signed-in demo account into a registered one. Its data goes, here and on the server. */
   link(credentials: Credentials): CloudAccount;
   checkPassword(credentials: Credentials): void;
   resetPassword(email: string): void;

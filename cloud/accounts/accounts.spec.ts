@@ -55,13 +55,21 @@ describe('signing in', () => {
     expect((await send(server, 'POST', ROUTES.signIn, owner)).status).toBe(200);
   });
 
-  it('turns the demo account into a registered one that keeps its records, also when asked twice', async () => {
+  it('turns the demo account into a registered one without its records, also when asked twice', async () => {
     const till = await Till.open(await startServer(), 3);
     await till.put({ _id: 'items:1' });
+    const taken = { ...owner, email: 'taken@shop.example' };
+    await send(till.server, 'POST', ROUTES.signUp, taken);
+    expect((await till.send('POST', ROUTES.link, taken)).status).toBe(409);
+    expect(await till.find('items')).toHaveLength(1);
+
     const linked = await till.send('POST', ROUTES.link, owner);
     expect(linked.body).toMatchObject({ account: { uid: till.session.account.uid, isAnonymous: false } });
     const { body } = await send<SignedIn>(till.server, 'POST', ROUTES.signIn, owner);
-    expect(await new Till(till.server, body).get('items:1')).toBeDefined();
+    const shop = new Till(till.server, body);
+    await shop.put({ _id: 'items:2' });
+    await till.send('POST', ROUTES.link, owner);
+    expect(await shop.find('items')).toMatchObject([{ _id: 'items:2' }]);
   });
 });
 

@@ -54,7 +54,10 @@ export class Accounts {
     return this.startSession(await this.proven(credentials, from));
   }
 
-  /** Makes the demo account a registered one. A repeat, after a lost answer, is as good as the first time. */
+  /**
+   * Makes the demo account a registered one, without what was tried out in it. A repeat, after a lost answer, is as good
+   * as the first time.
+   */
   async link({ account }: Caller, credentials: Credentials, from: string): Promise<CloudAccount> {
     const email = emailOf(credentials);
     const present = await this.account(account);
@@ -64,6 +67,9 @@ export class Accounts {
       return publicAccount(await this.proven(credentials, from));
     }
     const password = await newPassword(credentials);
+    // In this order a refusal takes nothing away, and a sudden end leaves no shop with a demo's records.
+    await this.directory(records => refuseTaken(records, email, account));
+    await this.store.transaction(account, records => records.clear());
     return this.directory(async records => {
       await claim(records, email, account);
       const linked: AccountRecord = { ...(await readAccount(records, account)), email, isAnonymous: false, password };
@@ -254,10 +260,14 @@ async function ownerOf(records: Records, email: string): Promise<string | undefi
   return (await records.get<{ uid: string }>('emails', email))?.uid;
 }
 
-async function claim(records: Records, email: string, uid: string): Promise<void> {
+async function refuseTaken(records: Records, email: string, uid: string): Promise<void> {
   const owner = await ownerOf(records, email);
   if (owner !== undefined && owner !== uid)
     throw new Refusal(409, 'auth/email-already-in-use', 'An account with this e-mail address exists already.');
+}
+
+async function claim(records: Records, email: string, uid: string): Promise<void> {
+  await refuseTaken(records, email, uid);
   await records.put('emails', email, { uid });
 }
 

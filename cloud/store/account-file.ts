@@ -85,6 +85,10 @@ export class AccountFile implements Records {
     this.prepare('DELETE FROM documents WHERE collection = ? AND key = ?').run(collection, key);
   }
 
+  async clear(): Promise<void> {
+    this.db.exec('DELETE FROM documents');
+  }
+
   async find(query: CloudQuery): Promise<FoundRecord[]> {
     await this.workload.turn();
     return this.rows<FoundRecord>('key, data AS json', query);

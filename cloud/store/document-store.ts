@@ -25,6 +25,8 @@ export interface Records {
   get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined>;
   put(collection: string, key: string, data: object): Promise<void>;
   remove(collection: string, key: string): Promise<void>;
+  /** Removes every record of the account. */
+  clear(): Promise<void>;
   find(query: CloudQuery): Promise<FoundRecord[]>;
 }
 

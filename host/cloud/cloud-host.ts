@@ -140,7 +140,15 @@ class Service implements CloudHost {
     signIn: (_, credentials) => this.session.signIn(ROUTES.signIn, credentials),
     signInAnonymously: () => this.session.signIn(ROUTES.anonymous),
     signUp: (_, credentials) => this.session.signIn(ROUTES.signUp, credentials),
-    link: (_, credentials) => this.session.link(credentials),
+    link: async (caller, credentials) => {
+      const { uid, isAnonymous } = this.session.accessOf(this.account).account;
+      // Nothing of the demo may arrive after the server has emptied the account.
+      await this.outboxes.flush(uid, READER_PATIENCE);
+      const linked = await this.session.link(credentials);
+      // Its records never went to the server: kept, they would be this till's alone.
+      if (isAnonymous) await this.options.database.handle('destroy', [uid], caller);
+      return linked;
+    },
     checkPassword: async (_, credentials) => {
       await this.session.accessOf(this.account).json(ROUTES.checkPassword, { body: credentials });
     },

@@ -52,17 +52,29 @@ it('signs out completely, and in again', async () => {
   expect(await firstValueFrom(auth.reauth(own.email, 'wrong one'))).toBe(false);
 });
 
-it('registers the demo account under its own id, and any other as an account that signs in afterwards', async () => {
-  const { auth, account } = await open({ guest: true });
+it('registers the demo account under its own id but without its data, and any account to sign in afterwards', async () => {
+  const { auth, account, db, dbCloud } = await open({ guest: true });
   expect([auth.isGuest, localStorage.getItem('userType')]).toEqual([true, 'guest']);
-  await firstValueFrom(auth.register(credentials()));
-  expect([auth.isNewUser, auth.user?.uid, auth.user?.isAnonymous]).toEqual([true, account, false]);
-  expect(states).toEqual([account]);
+  await db.add('items', { _id: 'items:sample' });
+  await dbCloud.add('item_histories', 'sample', { quantity: 7 });
+  await CacheStore.addCacheData('open sale', {});
+  const own = credentials();
+  await firstValueFrom(auth.register(own));
+  expect([auth.isNewUser, states]).toEqual([true, [account, null]]);
+
+  await firstValueFrom(auth.login(own));
+  expect([auth.isGuest, auth.user?.uid]).toEqual([false, account]);
+  CacheStore.initial(account);
+  await db.initialDatabase(account, 'savanto', {}, dbCloud, true);
+  await dbCloud.initialDatabase(account);
+  expect((await db.get('items')).rows).toEqual([]);
+  expect(await dbCloud.getDataOnCloud('item_histories', 'sample')).toBeUndefined();
+  expect(await CacheStore.getCacheData('open sale')).toBeNull();
 
   await auth.logout();
   const other = credentials();
   const { user } = await firstValueFrom(auth.register(other));
-  expect(states).toEqual([account, null, user.uid, null]);
+  expect(states.slice(-2)).toEqual([user.uid, null]);
   expect([auth.isNewUser, localStorage.getItem('userUID')]).toEqual([true, null]);
   await firstValueFrom(auth.login(other));
   expect([auth.isNewUser, auth.user?.uid]).toEqual([false, user.uid]);

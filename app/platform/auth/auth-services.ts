@@ -150,7 +150,7 @@ export class AuthServices {
     }
   }
 
-  /** Makes the demo account a registered one, or creates an account and leaves it signed out. */
+  /** Makes the demo account a registered one, without its data, or creates an account. Either is left signed out. */
   register({ email, password }: Credentials): Observable<SignInResult> {
     this.newUser = true;
     const credentials = { email, password };
@@ -158,7 +158,8 @@ export class AuthServices {
       const demo = this.user?.isAnonymous ? this.user : undefined;
       const account = await this.link.call(demo ? 'link' : 'signUp', credentials);
       demo?.update(account);
-      if (!demo) await this.link.call('signOut');
+      // The demo's database is gone: so must be its open sales and what the pages hold of it.
+      await (demo ? this.logout() : this.link.call('signOut'));
       removeKeys(KEYS_OF_ACCOUNT);
       return { user: demo ?? new CloudUser(this.link, account) };
     });
