@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import path from 'node:path';
-import { DB_NAME } from '../contracts/deployment';
+import { DB_NAME, type SiteAddresses } from '../contracts/deployment';
 
 /** The settings of this run. Whatever a deployment or a test changes comes from the process's environment. */
 export const environment = {
@@ -8,8 +8,21 @@ export const environment = {
   dbName: DB_NAME,
   /** Address of the product's server; without one the program runs its own. */
   server: process.env['SAVANTO_SERVER'] || undefined,
+  sites: {
+    statistics: siteAddress('SAVANTO_STATISTICS_SITE'),
+    loyalty: siteAddress('SAVANTO_LOYALTY_SITE') ?? siteAddress('SAVANTO_STATISTICS_SITE'),
+    errorReports: siteAddress('SAVANTO_ERROR_REPORTS'),
+  } satisfies SiteAddresses,
   appPath: `${process.env['SAVANTO_DATA'] || path.join(perUserFolder(), 'Savanto')}/`,
 };
+
+function siteAddress(variable: string): string | undefined {
+  const address = process.env[variable];
+  if (!address) return undefined;
+  if (address.startsWith('https://') && URL.canParse(address)) return address;
+  console.warn(`${variable} is left aside: it is no address that begins with https://.`);
+  return undefined;
+}
 
 function perUserFolder(): string {
   const { APPDATA, XDG_CONFIG_HOME } = process.env;

@@ -49,6 +49,7 @@ async function setupMainApp(lock: InstanceLock): Promise<void> {
   const server = new PageServer({
     root: path.resolve(path.dirname(fileURLToPath(import.meta.url)), '../app'),
     services: [database, cloud],
+    sites: environment.sites,
     decoration: hasWindow ? SPLASH_DECORATION : undefined,
   });
   servePicture(server);

@@ -1,8 +1,7 @@
 import { ErrorHandler } from '@angular/core';
 import { ErrorReporter, type ErrorRecord, Logger } from '../core/logger';
+import { siteAddress } from '../platform/host';
 
-/** A deployment that collects failure reports names their address in the page; without one nothing is sent. */
-const ADDRESS = 'meta[name="savanto-error-reports"]';
 const CODE = /^\[\d{3}\.\d{3,4}\]$/;
 const EVERY = 60_000;
 const UNCAUGHT = '[101.9999]';
@@ -29,9 +28,10 @@ export class ErrorReports {
   }
 }
 
+/** Without an address nothing is sent. */
 export function startErrorReports(release: string): void {
-  const address = document.querySelector(ADDRESS)?.getAttribute('content');
-  if (!address?.startsWith('https://')) return;
+  const address = siteAddress('errorReports');
+  if (!address) return;
   const reports = new ErrorReports(release, report => void navigator.sendBeacon(address, JSON.stringify(report)));
   ErrorReporter.use(record => reports.add(record));
 }

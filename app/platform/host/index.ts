@@ -4,3 +4,4 @@ export * from './desktop-bridge';
 export * from './host-channel';
 export { HostServiceError } from './host-connection';
 export * from './menu-bar/menu-bar-component';
+export * from './site-address';

@@ -20,7 +20,7 @@ import { distinctUntilChanged, map } from 'rxjs';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { PopoverServices } from '../../platform/dialogs';
-import { AppServices, DesktopBridge } from '../../platform/host';
+import { AppServices, DesktopBridge, siteAddress } from '../../platform/host';
 import { type SidebarBar, SidebarService } from '../../platform/sidebar';
 import { I18nService } from '../../platform/texts';
 import { NotificationServices } from '../../services/notifications';
@@ -34,7 +34,6 @@ addIcons({ barChart, cart, grid, medkit, notifications, pricetags, receipt, serv
 
 /** The notification service's own limit: a bell beyond it says "99+" anyway. */
 const MANY_NOTIFICATIONS = 200;
-const STATISTICS_ADDRESS = 'https://savanto.example/statistics';
 const OWN_WINDOW = ['category', 'receipts', 'database'];
 const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'F9', 'Enter'];
 
@@ -253,14 +252,17 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
 
   private async gotoStats(): Promise<false> {
     this.menuIndex.set(navigatorSlugList.indexOf('stats'));
+    const url = siteAddress('statistics');
+    if (!url) {
+      await this.alerts.tell(this.i18n.text('sidebar.stats_alert.not_available'));
+      return false;
+    }
     const agreed = await this.alerts.ask({
       header: this.i18n.text('sidebar.stats_alert.header'),
       message: this.i18n.text('sidebar.stats_alert.message'),
       submit: this.i18n.text('sidebar.stats_alert.submit'),
     });
-    if (!agreed) return false;
-    if (this.bridge.hostChannel) this.bridge.hostChannel.send('app-external-window', { url: STATISTICS_ADDRESS });
-    else window.open(STATISTICS_ADDRESS, '_blank', 'noopener');
+    if (agreed) this.bridge.hostChannel?.send('app-external-window', { url });
     return false;
   }
 
