@@ -100,8 +100,8 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
       .subscribe(branchId => {
         this.unwatch();
         if (!branchId) return;
-        this.watchTodayReceipts();
-        this.watchNotifications();
+        this.watchTodayReceipts(branchId);
+        this.watchNotifications(branchId);
       });
     this.notifications
       .watch()
@@ -202,17 +202,15 @@ export class Sidebar implements SidebarBar, AfterViewInit, OnDestroy {
     this.windowTitle.setTitle(`${count && `(${count}) `} ${names && `${names} | `}${logo}`);
   }
 
-  watchTodayReceipts(): void {
+  watchTodayReceipts(branchId: string): void {
     const uid = this.auth.user?.uid;
-    const branchId = this.app.branch?._id;
-    if (this.isWatchTodayReceipts || !uid || !branchId) return;
+    if (this.isWatchTodayReceipts || !uid) return;
     this.isWatchTodayReceipts = true;
     this.store.dispatch(ReceiptActions.watchTodayReceipts({ uid, branchId }));
   }
 
-  watchNotifications(): void {
-    const branchId = this.app.branch?._id;
-    if (this.isWatchNotifications || !this.auth.user?.uid || !branchId) return;
+  watchNotifications(branchId: string): void {
+    if (this.isWatchNotifications || !this.auth.user?.uid) return;
     this.isWatchNotifications = true;
     this.notifications.watchNotifications(branchId);
   }
