@@ -33,7 +33,7 @@ import { InventoryServices } from '../../services/products';
 import { Settlement } from '../../services/sale';
 import { StockInventoryServices, StockOperations, type Lot } from '../../services/stock';
 import { InventoryActions, selectInventorySlice, selectUnitStocks } from '../../store';
-import { Loading } from '../../widgets/loading';
+import { LoadState } from '../../widgets/load-state';
 import { StocksModal } from '../../widgets/lot-order';
 import { SharedCommonModule } from '../../widgets/shared';
 import { AdjustStockModal } from '../dialogs/adjust-stock-modal';
@@ -51,7 +51,7 @@ addIcons({ add, cubeOutline, swapVertical });
 /** The stock tab of the product view: a branch's lots, unit by unit, and the way to every change of them. */
 @Component({
   selector: 'sv-item-stocks',
-  imports: [SharedCommonModule, Loading, LotTable],
+  imports: [SharedCommonModule, LoadState, LotTable],
   templateUrl: './item-stocks.html',
   styles: ':host { display: contents; }',
   changeDetection: ChangeDetectionStrategy.OnPush,

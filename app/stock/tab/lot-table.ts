@@ -1,8 +1,9 @@
-import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { warning } from 'ionicons/icons';
 import { amountOrNull, toNumber } from '../../../contracts/rules';
 import type { Lot } from '../../services/stock';
+import { HeldCost } from '../../widgets/held-cost';
 import { SharedCommonModule } from '../../widgets/shared';
 import { isPriceTooLow } from '../lot-rules';
 import type { UnitLots } from './unit-lots';
@@ -18,7 +19,7 @@ export interface LotPress {
 /** The lots of one unit, in the order in which they are sold. */
 @Component({
   selector: 'sv-lot-table',
-  imports: [SharedCommonModule],
+  imports: [SharedCommonModule, HeldCost],
   templateUrl: './lot-table.html',
   styleUrl: './lot-table.css',
   host: { class: 'sv-wide' },
@@ -38,8 +39,6 @@ export class LotTable {
   readonly clearOrUnpack = output<LotPress>();
   readonly goodsReceipt = output<Lot>();
 
-  /** The lot whose cost is being pressed. */
-  protected readonly shownCost = signal<string | undefined>(undefined);
   protected readonly columns = computed(() => (this.displayCost() ? 8 : 7));
   protected readonly rows = computed(() =>
     this.entry().lots.map(lot => ({
