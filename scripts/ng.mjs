@@ -1,6 +1,8 @@
-// Angular's command line, ended when it has answered: now and then it leaves a bundler running, and would never end.
+// Angular's command line, ended when it has answered: now and then it leaves its bundler running, and would never end.
 import { createRequire } from 'node:module';
 
-const { default: run } = createRequire(import.meta.url)('@angular/cli');
+const require = createRequire(import.meta.url);
 process.env.NG_CLI_ANALYTICS = 'false';
-process.exit(await run({ cliArgs: process.argv.slice(2) }));
+const code = await require('@angular/cli').default({ cliArgs: process.argv.slice(2) });
+await createRequire(require.resolve('@angular/build'))('esbuild').stop();
+process.exit(code);

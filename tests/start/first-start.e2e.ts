@@ -74,6 +74,8 @@ it('gives the keyboard to a dialog and takes it back', async () => {
   await page.waitForSelector('ion-alert', { hidden: true });
   await till.press('หรือทดลองใช้งานก่อน');
   await page.waitForSelector('ion-alert .alert-button:focus');
+  // As the dialog below does when its own entrance ends late.
+  await page.$eval('ion-modal', dialog => dialog.focus());
   await till.key('Enter');
   await till.pick('เจ้าของร้าน', 'ร้านยาตัวอย่าง');
   await till.enterPin('1234', 'ระบุรหัส PIN');

@@ -127,6 +127,18 @@ export class AlertServices {
     return alert.querySelector('button');
   }
 
+  /** A dialog below that finishes its own entrance, or a click beside the buttons, would leave Enter without effect. */
+  private keepFocus(alert: HTMLIonAlertElement): void {
+    let last: HTMLElement | null = this.findFirstButton(alert);
+    const watch = new AbortController();
+    const onFocus = ({ target }: Event) => {
+      if (target instanceof HTMLElement && target.matches('ion-alert :is(button, input, textarea)')) last = target;
+      else last?.focus();
+    };
+    document.addEventListener('focusin', onFocus, { signal: watch.signal });
+    void alert.onWillDismiss().then(() => watch.abort());
+  }
+
   private async show(options: AlertOptions): Promise<HTMLIonAlertElement | undefined> {
     if (this.opening || openAlert()) return undefined;
     const opening = (this.opening = this.open(options));
@@ -143,6 +155,7 @@ export class AlertServices {
       await alert.present();
       // Enter then answers with the main button.
       this.findFirstButton(alert)?.focus();
+      this.keepFocus(alert);
       return alert;
     } catch (error) {
       Logger.error('alert not shown', error);
