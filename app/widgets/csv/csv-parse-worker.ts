@@ -1,4 +1,9 @@
-// Answers each text with its rows, in the order received.
-import { splitCsv } from './split-csv';
+// Answers a text with the first slice of its rows, and each null with the next one.
+import { type CsvSlice, slicesOf, splitCsv } from './split-csv';
 
-addEventListener('message', ({ data }: MessageEvent<string | undefined>) => postMessage(splitCsv(data)));
+let slices: CsvSlice[] = [];
+
+addEventListener('message', ({ data }: MessageEvent<string | null>) => {
+  if (data !== null) slices = slicesOf(splitCsv(data));
+  postMessage(slices.shift());
+});

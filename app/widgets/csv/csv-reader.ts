@@ -11,7 +11,7 @@ import {
 } from '@angular/core';
 import { Logger } from '../../core/logger';
 import { I18nService } from '../../platform/texts';
-import { type CsvRows, type SplitCsv, splitCsv } from './split-csv';
+import { type CsvRows, type CsvSlice, type SplitCsv, splitCsv } from './split-csv';
 
 /** One of `fileType`, `maxFileSize` and `error` is set. */
 export interface CsvError {
@@ -45,9 +45,10 @@ export class CsvReader implements OnDestroy {
   private readonly chooser = viewChild.required<ElementRef<HTMLInputElement>>('chooser');
   private readonly i18n = inject(I18nService);
   private readonly zone = inject(NgZone);
-  /** The texts that the worker has not answered yet. */
+  /** The texts that the worker has not answered in full. It works on the first. */
   private readonly waiting: string[] = [];
-  private worker = this.setupWebWorker();
+  private received: CsvRows = [];
+  private worker = this.zone.runOutsideAngular(() => this.setupWebWorker());
 
   ngOnDestroy(): void {
     this.worker?.terminate();
@@ -81,7 +82,7 @@ export class CsvReader implements OnDestroy {
     this.onBeforeSubmit.emit(true);
     if (!this.worker) return this.submit(splitCsv(text));
     this.waiting.push(text);
-    this.worker.postMessage(text);
+    if (this.waiting.length === 1) this.worker.postMessage(text);
   }
 
   private setupWebWorker(): Worker | undefined {
@@ -90,10 +91,7 @@ export class CsvReader implements OnDestroy {
       return undefined;
     }
     const worker = new Worker(new URL('./csv-parse-worker', import.meta.url), { type: 'module' });
-    worker.onmessage = ({ data }: MessageEvent<SplitCsv>) => {
-      this.waiting.shift();
-      this.submit(data);
-    };
+    worker.onmessage = ({ data }: MessageEvent<CsvSlice>) => this.take(data, worker);
     // Nobody is left waiting for a worker that didn't start.
     worker.onerror = error => {
       Logger.warn('CSV worker failed', error);
@@ -102,6 +100,17 @@ export class CsvReader implements OnDestroy {
       for (const text of this.waiting.splice(0)) this.submit(splitCsv(text));
     };
     return worker;
+  }
+
+  /** Each slice is asked for when the one before is here, so that the page draws and takes keys between them. */
+  private take({ rows, openQuoteRow, isLast }: CsvSlice, worker: Worker): void {
+    this.received.push(...rows);
+    if (!isLast) return worker.postMessage(null);
+    const split = { rows: this.received, openQuoteRow };
+    this.received = [];
+    this.waiting.shift();
+    if (this.waiting.length) worker.postMessage(this.waiting[0]);
+    this.submit(split);
   }
 
   private submit({ rows, openQuoteRow }: SplitCsv): void {

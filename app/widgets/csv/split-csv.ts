@@ -7,6 +7,13 @@ export interface SplitCsv {
   openQuoteRow?: number;
 }
 
+export interface CsvSlice extends SplitCsv {
+  isLast: boolean;
+}
+
+/** The page takes this many rows from its worker well within a frame. */
+const SLICE_ROWS = 1000;
+
 /** How exports keep a spreadsheet from turning a barcode into a number. */
 const TEXT_GUARD = /=""(\d+)""/g;
 
@@ -28,6 +35,16 @@ export function splitCsv(content: string | null | undefined): SplitCsv {
     if (!separator) return split;
     if (separator[0] !== ',') split.rows.push((row = []));
   }
+}
+
+/** One slice at least, also of a file without rows. */
+export function slicesOf({ rows, openQuoteRow }: SplitCsv): CsvSlice[] {
+  const length = Math.ceil(rows.length / SLICE_ROWS) || 1;
+  return Array.from({ length }, (_, index) => ({
+    rows: rows.slice(index * SLICE_ROWS, (index + 1) * SLICE_ROWS),
+    openQuoteRow,
+    isLast: index === length - 1,
+  }));
 }
 
 /** The first quote that is not doubled; -1 when there is none. */
