@@ -73,10 +73,14 @@ export class Gallery extends Person {
 
   /** Presses the mouse on one element and lets go on another. */
   async drag(from: string, to: string): Promise<void> {
+    await this.page.waitForSelector(from, { visible: true });
+    await this.page.waitForFunction(() => !document.getAnimations().some(({ playState }) => playState === 'running'));
     await this.page.locator(from).hover();
     const { x, y } = await (await this.page.$(to))!.clickablePoint();
     await this.page.mouse.down();
     await this.page.mouse.move(x, y, { steps: 12 });
+    // A dragged row follows the mouse frame by frame.
+    await this.page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
     await this.page.mouse.up();
   }
 }

@@ -153,6 +153,18 @@ it('keeps the dragged order of lots while offline and after a failed save', asyn
   await holds({ answer: ['c', 'a', 'b'].map((id, place) => [id, place]) });
 });
 
+it('shows the cost of a lot to the owner, and not to staff', async () => {
+  await user.show('fields', 'en-US');
+  await user.press('Lots');
+  await user.sees('EXP: 1/6/26', 'sv-stocks-modal');
+  expect(await user.text('sv-stocks-modal')).not.toContain('COST');
+  await user.show('list', 'en-US');
+  await user.press('Owner');
+  await user.goTo('/fields');
+  await user.press('Lots');
+  await user.sees('EXP: 1/6/26, COST: ฿28.50', 'sv-stocks-modal');
+});
+
 describe('lists', () => {
   it('scrolls through 10,000 rows page by page, drawing few, and jumps to a letter', async () => {
     await user.show('list');

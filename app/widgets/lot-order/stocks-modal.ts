@@ -4,9 +4,11 @@ import {
   Component,
   LOCALE_ID,
   ViewEncapsulation,
+  computed,
   inject,
   input,
   linkedSignal,
+  resource,
   signal,
 } from '@angular/core';
 import {
@@ -30,7 +32,9 @@ import { ToastService } from '../../platform/alerts';
 import { ModalService } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
+import { AuthServices } from '../../platform/auth';
 import { StockInventoryServices } from '../../services/stock';
+import { Rights } from '../../store/shop';
 import { liveLots, movedLot } from './lot-order';
 
 addIcons({ arrowDown, arrowUp, checkmark, chevronBack, cubeOutline, swapVertical });
@@ -60,6 +64,13 @@ export class StocksModal {
   private readonly toast = inject(ToastService);
   private readonly i18n = inject(I18nService);
   private readonly locale = inject(LOCALE_ID);
+  private readonly auth = inject(AuthServices);
+  private readonly rights = inject(Rights);
+  private readonly profile = resource({ loader: () => this.auth.getProfile() });
+  /** Staff come here from the sale screen, also in a shop that keeps its costs from them. */
+  private readonly showsCost = computed(
+    () => this.rights.may('alwaysSeeCosts') || this.profile.value()?.['displayCostItemInStaff'] === true,
+  );
 
   protected move({ detail }: ReorderEndCustomEvent): void {
     // The rows are put in their places by the template, not by the kit.
@@ -94,7 +105,9 @@ export class StocksModal {
       return amount && `${label}: ${formatCurrency(amount, this.locale, '฿', 'THB', '1.2-4')}`;
     };
     const expiry = expiredDate && `EXP: ${dateInWords(expiredDate, 'd/M/yy', '-')}`;
-    return [expiry, money('COST', costPerUnit), money('PRICE', pricePerUnit)].filter(Boolean).join(', ');
+    return [expiry, this.showsCost() && money('COST', costPerUnit), money('PRICE', pricePerUnit)]
+      .filter(Boolean)
+      .join(', ');
   }
 
   /** The dialog stays while it saves: its opener must learn the order that was stored. */

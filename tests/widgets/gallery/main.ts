@@ -18,6 +18,7 @@ import { provideToastr } from 'ngx-toastr';
 import { ModalEnterAnimation, ModalLeaveAnimation, popoverLeaveAnimation } from '../../../app/platform/dialogs';
 import { ScannerService } from '../../../app/platform/scanner';
 import { I18nService, TranslationTables } from '../../../app/platform/texts';
+import { AuthServices } from '../../../app/platform/auth';
 import { CategoryServices } from '../../../app/services/categories';
 import { StockInventoryServices } from '../../../app/services/stock';
 import { categoryReducer } from '../../../app/store/categories';
@@ -58,6 +59,7 @@ bootstrapApplication(Gallery, {
     provideToastr(),
     provideStore({ category: categoryReducer }),
     { provide: LOCALE_ID, useValue: language },
+    { provide: AuthServices, useValue: { getProfile: async () => ({}) } },
     { provide: CategoryServices, useValue: playedCategories },
     { provide: StockInventoryServices, useExisting: PlayedStock },
   ],
