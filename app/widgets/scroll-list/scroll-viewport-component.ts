@@ -7,6 +7,7 @@ import {
   DestroyRef,
   NgZone,
   type TemplateRef,
+  afterRenderEffect,
   booleanAttribute,
   computed,
   effect,
@@ -15,6 +16,7 @@ import {
   linkedSignal,
   output,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
@@ -25,6 +27,8 @@ import { Sweep } from './sweep';
 
 /** The next page is asked for while this many rows are still below the visible ones. */
 const ROWS_AHEAD = 5;
+/** A list with fewer rows is taken for complete: no host reads smaller pages. */
+const SMALLEST_PAGE = 12;
 /** Rows that stay in sight beyond the marked one. */
 const MARGIN = 0.5;
 
@@ -70,6 +74,7 @@ export class ScrollViewportComponent<Item extends { _id?: string } = { _id?: str
   readonly mouseScrolledIdUp = output<true>();
 
   protected readonly items = signal<readonly Item[]>([]);
+  private readonly count = computed(() => this.items().length);
   private readonly hasNoMore = linkedSignal(() => this.disabled());
   private readonly isOff = computed(() => this.hasNoMore() || this.hide());
   /** Starts anew whenever the loader is switched: a page that never came doesn't block the next list. */
@@ -86,6 +91,10 @@ export class ScrollViewportComponent<Item extends { _id?: string } = { _id?: str
     effect(onCleanup => {
       const rows = this.items$().subscribe(items => this.items.set(items ?? []));
       onCleanup(() => rows.unsubscribe());
+    });
+    afterRenderEffect(() => {
+      this.count();
+      untracked(() => this.askToFill());
     });
   }
 
@@ -119,7 +128,10 @@ export class ScrollViewportComponent<Item extends { _id?: string } = { _id?: str
       on<MouseEvent>(element, 'mousemove', event => this.sweepOver(event));
       on<MouseEvent>(document, 'mouseup', event => this.release(event));
       // The viewport measures itself only once, and a list that starts hidden has no height then.
-      const sizes = new ResizeObserver(() => viewport.checkViewportSize());
+      const sizes = new ResizeObserver(() => {
+        viewport.checkViewportSize();
+        this.askToFill();
+      });
       sizes.observe(element);
       this.destroyed.onDestroy(() => sizes.disconnect());
     });
@@ -203,7 +215,16 @@ export class ScrollViewportComponent<Item extends { _id?: string } = { _id?: str
   private askNearEnd(): void {
     const viewport = this.viewport();
     if (this.loader() !== 'idle' || viewport.measureScrollOffset('top') <= 0) return;
-    if (viewport.measureScrollOffset('bottom') > ROWS_AHEAD * this.itemSize()) return;
+    if (viewport.measureScrollOffset('bottom') <= ROWS_AHEAD * this.itemSize()) this.ask();
+  }
+
+  /** On a tall screen a whole page fits, and what can't be scrolled would never come to its next one. */
+  private askToFill(): void {
+    const fits = this.count() * this.itemSize() <= this.viewport().elementRef.nativeElement.clientHeight;
+    if (this.loader() === 'idle' && this.count() >= SMALLEST_PAGE && fits) this.ask();
+  }
+
+  private ask(): void {
     this.zone.run(() => {
       this.loader.set('waiting');
       this.loadDataEvent.emit();
