@@ -14,7 +14,7 @@ import {
 import { type ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { Store } from '@ngrx/store';
 import { TranslatePipe } from '@ngx-translate/core';
-import { DrugAllergyActions, selectFoundMedicines } from '../../store';
+import { DrugAllergyActions, normalizedSearch, selectFoundMedicines } from '../../store';
 
 const TYPING_PAUSE = 300;
 /** Nobody reads more; the next letter narrows them down. */
@@ -51,6 +51,7 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
   private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
   private readonly locked = signal(false);
   private readonly isAsking = signal(false);
+  private readonly typed = signal('');
   private report: (name: string | null) => void = () => undefined;
   private pause: ReturnType<typeof setTimeout> | undefined;
   private hasJustPicked = false;
@@ -58,7 +59,9 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
   protected readonly suggestions = computed(() => {
     if (!this.isAsking()) return [];
     const names = new Set(this.found().flatMap(({ commonName }) => commonName || []));
-    return [...names].slice(0, MOST_SUGGESTIONS);
+    // What was found may be for an earlier text: a quick hand would pick another drug than the one it has typed.
+    const start = normalizedSearch(this.typed());
+    return [...names].filter(name => normalizedSearch(name).startsWith(start)).slice(0, MOST_SUGGESTIONS);
   });
 
   constructor() {
@@ -99,6 +102,7 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
     this.store.dispatch(DrugAllergyActions.resetDrugAllergies());
     this.store.dispatch(DrugAllergyActions.requestDrugAllergies({ find }));
     this.marked.set(-1);
+    this.typed.set(find);
     this.isAsking.set(true);
     return find;
   }
@@ -108,6 +112,7 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
     this.report(name || null);
     if (!name) return this.stopAsking();
     this.marked.set(-1);
+    this.typed.set(name);
     clearTimeout(this.pause);
     this.pause = setTimeout(() => this.getProducts(name), TYPING_PAUSE);
   }

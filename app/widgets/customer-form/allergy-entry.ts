@@ -1,4 +1,3 @@
-import type { ValidatorFn } from '@angular/forms';
 import { kebabCase } from '../../../contracts/rules';
 
 export interface AllergyEntry {
@@ -14,6 +13,10 @@ export function allergyEntry(drug: string, symptom: string, seriousness: string)
   return keyword ? { name: drug.trim(), keyword, symptom: symptom.trim(), seriousness: seriousness.trim() } : null;
 }
 
-/** Refuses a name of marks alone, such as "-": the form must not let an allergy through that it can't keep. */
-export const namesDrug: ValidatorFn = ({ value }) =>
-  typeof value === 'string' && value.trim() && !kebabCase(value) ? { required: true } : null;
+/**
+ * The form must not let an allergy through that it can't keep: one whose name is marks alone, such as "-", or of which
+ * only the symptom or the seriousness is given.
+ */
+export function lacksDrug(drug: string, symptom: string, seriousness: string): boolean {
+  return !!(drug + symptom + seriousness).trim() && !kebabCase(drug);
+}

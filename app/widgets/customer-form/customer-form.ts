@@ -8,14 +8,14 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { FormControl, ReactiveFormsModule } from '@angular/forms';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ReactiveFormsModule } from '@angular/forms';
 import { IonButton, IonIcon } from '@ionic/angular';
 import { Store } from '@ngrx/store';
 import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { chevronDown } from 'ionicons/icons';
-import { map } from 'rxjs';
+import { map, merge } from 'rxjs';
 import { ALLERGY_SERIOUSNESS, CUSTOMER_TYPES, WALK_IN } from '../../core/records';
 import { AlertServices } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
@@ -25,7 +25,7 @@ import { AvatarUploader } from '../avatar-uploader';
 import { ProductSelector } from '../common-names';
 import { CUSTOMER_FORM_FIELDS, PartyForm } from '../party-form';
 import { TextField, textControl, textControls } from '../text-fields';
-import { type AllergyEntry, allergyEntry, namesDrug } from './allergy-entry';
+import { type AllergyEntry, allergyEntry, lacksDrug } from './allergy-entry';
 
 addIcons({ chevronDown });
 
@@ -73,10 +73,17 @@ export class CustomerForm extends PartyForm<FieldName> {
     super({
       avatar: textControl(),
       customerType: textControl({ required: true }),
-      drugAllergy: new FormControl('', { nonNullable: true, validators: namesDrug }),
+      drugAllergy: textControl(),
       drugAllergySeriousness: textControl(),
       ...textControls(CUSTOMER_FORM_FIELDS),
     });
+    const { drugAllergy: drug, drugAllergySymptom: symptom, drugAllergySeriousness: seriousness } = this.controls;
+    drug.addValidators(() =>
+      lacksDrug(drug.value ?? '', symptom.value, seriousness.value) ? { required: true } : null,
+    );
+    merge(symptom.valueChanges, seriousness.valueChanges)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => drug.updateValueAndValidity({ onlySelf: true }));
     effect(() => {
       this.record();
       untracked(() => this.setFormValues());
