@@ -98,7 +98,7 @@ export class Pos implements OnDestroy {
   protected readonly notification = signal('');
   protected readonly isLocked = computed(() => (this.open.revision(), this.open.isLocked(this.open.current())));
 
-  private readonly paying = inject(Paying);
+  protected readonly paying = inject(Paying);
   private readonly scanning = inject(Scanning);
   private readonly settings = inject(SaleSettings);
   private readonly promotions = inject(CounterPromotions);

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { PARACETAMOL as STOCKED, stockPharmacy } from '../pos/pharmacy';
 import { backAtCounter, chooseBuyer, opens, ringUp, sell } from '../pos/steps';
 import { Server } from '../support/server';
 import { Till } from '../support/till';
@@ -26,6 +27,9 @@ const SOMPORN = [
 
 const namesIn = (till: Till) => till.texts(`${MENU} .choose > :first-child`);
 
+/** A pull goes behind whatever the till still has to send. */
+const allSent = (till: Till) => till.savanto.call('cloud', 'pull', till.account, { collection: 'print', where: [] });
+
 async function act(till: Till, entry: string): Promise<void> {
   await till.click(`${FIELD} button`);
   await till.press(entry, 'ion-popover');
@@ -44,6 +48,13 @@ it('finds a customer by three letters, and makes a new one with her allergy', as
     .toContain('สมพร วงศ์สุวรรณ');
   await till.key('Escape');
   await till.noLongerSees('กมล', MENU);
+
+  // On a screen so tall that the first page can't be scrolled, the next one comes by itself.
+  await till.resize(1280, 1600);
+  await till.key('F2');
+  await till.sees('กมล 120', MENU);
+  await till.key('Escape');
+  await till.resize(1280, 720);
 
   // No key waits for the menu or for the search.
   await till.key('F2');
@@ -67,14 +78,21 @@ it('finds a customer by three letters, and makes a new one with her allergy', as
   await till.key('Escape');
   await backAtCounter(till);
 
+  // A symptom needs its drug, and no suggestion for an earlier text takes the place of the drug that is typed.
   await till.press('เพิ่มลูกค้า', MENU);
-  await till.fill({ 'input[name=name]': 'มาลี รักดี', 'input[name=phoneNumber]': '0812345678', '#allergic-drug': '-' });
+  await till.fill({ 'input[name=name]': 'มาลี รักดี', 'input[name=phoneNumber]': '0812345678' });
+  await till.fill({ 'input[name=drugAllergySymptom]': 'ผื่นคัน' });
   await till.press('เพิ่มลูกค้า', 'ion-modal');
   await till.sees('โปรดระบุยาที่แพ้', 'ion-modal');
+  await till.page.waitForSelector('#allergic-drug:focus');
+  await till.type('p');
+  await till.sees('Paracetamol', 'sv-product-selector');
+  await till.key('x', 'ArrowDown', 'Enter');
+  await till.page.waitForSelector('input[name=drugAllergySymptom]:focus');
+  expect(await till.page.$eval('input#allergic-drug', ({ value }) => value)).toBe('px');
   await till.fill({ '#allergic-drug': 'para' });
   await till.sees('Paracetamol', 'sv-product-selector');
-  await till.key('ArrowDown', 'Enter', 'Enter');
-  await till.type('ผื่นคัน');
+  await till.key('ArrowDown', 'Enter');
   await till.press('เพิ่มลูกค้า', 'ion-modal');
   await till.sees('โทรศัพท์ลูกค้าซ้ำกับที่มีในระบบ');
   await till.fill({ 'input[name=phoneNumber]': '0899999999' });
@@ -159,4 +177,36 @@ it('lists a customer whom another till has entered, with his allergies and purch
   await server.stop();
   await act(till, 'ประวัติ');
   await opens(till, 'sv-customer-history-modal .sv-failed');
+});
+
+it('learns what another till notes during the day, and sells without waiting for it', async () => {
+  const server = await Server.open();
+  const first = await Till.newShop({ server });
+  await stockPharmacy(first);
+  await allSent(first);
+  const till = await Till.join({ server });
+  await chooseBuyer(till, 'สมพร');
+  await act(till, 'ยกเลิก');
+  await backAtCounter(till);
+
+  // The server is slow to tell of the allergy: the drug is in the cart by then.
+  await first.write(allergy('1', 'Paracetamol'));
+  await allSent(first);
+  server.freeze();
+  await chooseBuyer(till, 'สมพร');
+  await ringUp(till, STOCKED);
+  server.thaw();
+  expect(await till.answer('เรียกดูข้อมูลการแพ้ยา')).toContain('สมพร');
+  await till.sees('Paracetamol', 'sv-customer-drug-allergy-modal');
+  await till.key('F8');
+  await backAtCounter(till);
+  await till.sees('แพ้ยา Amoxicillin, Paracetamol', FIELD);
+  await sell(till, []);
+
+  await first.write(customer('wipa', 'วิภา มั่นคง'), allergy('wipa', 'Ibuprofen'));
+  await allSent(first);
+  await till.key('F2');
+  await till.type('วิภ');
+  await till.click(`${MENU} .sv-row`, 'วิภา');
+  await till.sees('วิภา มั่นคง แพ้ยา Ibuprofen', FIELD);
 });

@@ -37,6 +37,15 @@ export class Server {
     if (this.program) await end(this.program, 'SIGKILL');
   }
 
+  /** Takes connections and answers nothing, as over a line that has nearly gone. */
+  freeze(): void {
+    this.program?.kill('SIGSTOP');
+  }
+
+  thaw(): void {
+    this.program?.kill('SIGCONT');
+  }
+
   /** For the scenes that begin after the registration. */
   async register(email: string, password: string): Promise<void> {
     const headers = { 'content-type': 'application/json' };

@@ -2,8 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { Store } from '@ngrx/store';
 import type { Party } from '../../../contracts/rules';
 import { CacheStore } from '../../core/database';
-import type { DocumentLine, Receipt } from '../../core/documents';
-import { AlertServices } from '../../platform/alerts';
+import { type DocumentLine, type DrugAllergy, type Receipt, isAllergicTo } from '../../core/documents';
+import { AlertServices, ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
 import { CustomerServices } from '../../services/people';
 import { CustomerActions } from '../../store';
@@ -29,6 +29,7 @@ export class Buyer {
   private readonly alerts = inject(AlertServices);
   private readonly i18n = inject(I18nService);
   private readonly store = inject(Store);
+  private readonly toast = inject(ToastService);
   private asking: Receipt | undefined;
 
   /** The picker is being opened: its answer is for this receipt, whichever is on the counter by then. */
@@ -82,6 +83,17 @@ export class Buyer {
     return receipt === this.open.current() && !!(await this.panel?.openDrugAllergyModel(false));
   }
 
+  /** Allergies have come from another till after the buyer was chosen. A payment that has begun is not interrupted. */
+  warnOfNews(allergies: readonly DrugAllergy[], isPaying: boolean): void {
+    const receipt = this.open.current();
+    const isNews = ({ commonName }: DocumentLine) => isAllergicTo(commonName, allergies);
+    if (!isPaying) return void this.turns.take(() => this.warnOfLines(receipt, isNews));
+    for (const { name } of receipt.items.filter(isNews))
+      void this.toast.danger(
+        this.i18n.text('pos.drug_allergy_confirm.message', { drug: name, customer: receipt.to?.name }),
+      );
+  }
+
   /** The standing note about the buyer, which stays with the customer after this sale. */
   updateCustomerRemark(receipt: Receipt, customerRemark: string | null): void {
     const customerId = receipt.to?._id;
@@ -110,9 +122,9 @@ export class Buyer {
     }
   }
 
-  private async warnOfLines(receipt: Receipt): Promise<void> {
+  private async warnOfLines(receipt: Receipt, among: (line: DocumentLine) => boolean = () => true): Promise<void> {
     const isKnown = await this.readAllergies(receipt);
-    const line = receipt.items.find(line => (isKnown ? line.foundDrugAllergy : line.commonName));
+    const line = receipt.items.filter(among).find(line => (isKnown ? line.foundDrugAllergy : line.commonName));
     if (!line) return;
     await this.turns.noAlertOpen();
     // It warns when it comes back.

@@ -13,6 +13,8 @@ import { Logger } from '../../core/logger';
 export class PartySync {
   /** Names the collection each time records of it have come. */
   readonly changed = new Subject<PartyCollection>();
+  /** Emits each time allergies have come, whoever asked for them. */
+  readonly allergiesChanged = new Subject<void>();
   private readonly db = inject(LocalDatabase);
   private readonly dbCloud = inject(CloudDatabase);
 
@@ -20,7 +22,7 @@ export class PartySync {
   async sync(collection: PartyCollection): Promise<StoredDocument[] | false> {
     // A customer must not arrive without his allergies. They go first, so that a failure keeps him away too, and
     // once more behind him, for whoever was entered between the two requests.
-    const pullAllergies = () => (collection === 'customers' ? this.pull('drug_allergies') : undefined);
+    const pullAllergies = () => (collection === 'customers' ? this.pullAllergies() : undefined);
     try {
       await pullAllergies();
       const people = await this.pull(collection);
@@ -33,6 +35,15 @@ export class PartySync {
       Logger.warn('not synchronised', collection, error);
       return false;
     }
+  }
+
+  /** Only what has changed since the last time is fetched. Never rejects: what is known here then stays in force. */
+  async syncAllergies(): Promise<void> {
+    await this.pullAllergies().catch((error: unknown) => Logger.warn('allergies not synchronised', error));
+  }
+
+  private async pullAllergies(): Promise<void> {
+    if ((await this.pull('drug_allergies')).length) this.allergiesChanged.next();
   }
 
   private async pull(collection: string): Promise<StoredDocument[]> {

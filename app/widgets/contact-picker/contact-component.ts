@@ -9,6 +9,7 @@ import {
   output,
   signal,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonIcon } from '@ionic/angular';
 import { Store } from '@ngrx/store';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -62,6 +63,8 @@ export class ContactComponent implements OnDestroy {
   readonly flat = input(false);
   /** For a customer it comes when his allergies have been read, or have turned out unreadable. */
   readonly onSelect = output<ContactChoice>();
+  /** Allergies of the chosen customer that have become known since `onSelect`, such as another till has noted. */
+  readonly onAllergiesAdded = output<StoredAllergy[]>();
 
   private readonly party = signal<ShownParty>({});
   /** Null when they couldn't be read. */
@@ -100,6 +103,11 @@ export class ContactComponent implements OnDestroy {
   private isInit = true;
   /** Counts the choices: what is read for an earlier one is dropped. */
   private turn = 0;
+  private choosing: Promise<void> | undefined;
+
+  constructor() {
+    this.partySync.allergiesChanged.pipe(takeUntilDestroyed()).subscribe(() => void this.refreshAllergies());
+  }
 
   ngOnDestroy(): void {
     this.turn++;
@@ -108,19 +116,11 @@ export class ContactComponent implements OnDestroy {
   }
 
   /** Resolves when `onSelect` has been emitted, or a later choice has taken this one's place. */
-  async selectContact(model?: ShownParty | null, from?: 'panel'): Promise<void> {
-    const turn = ++this.turn;
-    const party = model?._id ? { ...model } : {};
-    // The same customer keeps his warning while it is read again.
-    if (party._id !== this.party()._id) this.allergies.set([]);
-    this.party.set(party);
-    if (party._id) {
-      this.menus.close(this.menuName());
-      const [allergies] = await Promise.all([this.readAllergies(party), this.avatars.load(party)]);
-      if (turn !== this.turn) return;
-      this.allergies.set(allergies);
-    }
-    this.onSelect.emit({ model: model ?? undefined, from });
+  selectContact(model?: ShownParty | null, from?: 'panel'): Promise<void> {
+    this.choosing = this.choose(model, from);
+    // Nobody waits for the network: the choice is made with what is known here, and news follow it.
+    if (isCustomer(model) && this.app.appStage.stage === 'online') void this.partySync.syncAllergies();
+    return this.choosing;
   }
 
   reset(from?: 'panel'): void {
@@ -159,6 +159,21 @@ export class ContactComponent implements OnDestroy {
     return isAcknowledged;
   }
 
+  private async choose(model?: ShownParty | null, from?: 'panel'): Promise<void> {
+    const turn = ++this.turn;
+    const party = model?._id ? { ...model } : {};
+    // The same customer keeps his warning while it is read again.
+    if (party._id !== this.party()._id) this.allergies.set([]);
+    this.party.set(party);
+    if (party._id) {
+      this.menus.close(this.menuName());
+      const [allergies] = await Promise.all([this.readAllergies(party), this.avatars.load(party)]);
+      if (turn !== this.turn) return;
+      this.allergies.set(allergies);
+    }
+    this.onSelect.emit({ model: model ?? undefined, from });
+  }
+
   private async openCustomerModal(
     component: Parameters<typeof openPartyDialog>[1],
     name: string,
@@ -191,15 +206,19 @@ export class ContactComponent implements OnDestroy {
     );
     if (!this.menus.open(this.menuName()) || !this.isInit || this.app.appStage.stage !== 'online') return;
     this.isInit = false;
-    // A quick choice is made before the cloud has answered.
-    void this.partySync.sync(kind).then(() => this.refreshAllergies());
+    void this.partySync.sync(kind);
   }
 
   private async refreshAllergies(): Promise<void> {
     const turn = this.turn;
+    await this.choosing;
     const allergies = await this.readAllergies(this.party());
     // What was known stays when it can't be read again.
-    if (allergies && turn === this.turn) this.allergies.set(allergies);
+    if (!allergies || turn !== this.turn) return;
+    const known = new Set(this.drugAllergies().map(({ keyword }) => keyword));
+    const added = allergies.filter(({ keyword }) => !known.has(keyword));
+    this.allergies.set(allergies);
+    if (added.length) this.onAllergiesAdded.emit(added);
   }
 
   private async readAllergies(party: ShownParty): Promise<StoredAllergy[] | null> {

@@ -52,6 +52,7 @@ export class ContactSelector implements SideMenu, OnDestroy {
   private readonly keypress = inject(KeypressService);
   private readonly menus = inject(MenuService);
   private readonly modals = inject(ModalService);
+  private readonly partySync = inject(PartySync);
   private readonly requests = inject(Requests);
   private readonly store = inject(Store);
 
@@ -78,8 +79,8 @@ export class ContactSelector implements SideMenu, OnDestroy {
     inject(Actions)
       .pipe(ofType(ContactSelectorActions.resetContactSelector), takeUntilDestroyed())
       .subscribe(() => (this.searchText = ''));
-    inject(PartySync)
-      .changed.pipe(takeUntilDestroyed())
+    this.partySync.changed
+      .pipe(takeUntilDestroyed())
       .subscribe(kind => this.isOpen() && kind === this.listedKind && this.search());
   }
 
@@ -138,6 +139,7 @@ export class ContactSelector implements SideMenu, OnDestroy {
     if (page.ok && page.isLate) return;
     this.hasFailed.set(!page.ok);
     this.list()?.updateScroll(page.ok && !page.answer.contacts.length);
+    if (page.ok && !this.state().contacts.length) this.askCloud();
   }
 
   /** Closed first: whoever hears of the choice may open a dialog, and that one must find the page's keyboard. */
@@ -172,6 +174,12 @@ export class ContactSelector implements SideMenu, OnDestroy {
     else if (chosen) this.choose(chosen);
     else if (answer.submit === false) this.focusSearch();
     return !!chosen;
+  }
+
+  /** Whoever isn't found may have been entered at another till today. Entered anew, he would be without his allergies. */
+  private askCloud(): void {
+    if (!this.sought() || this.app.appStage.stage !== 'online') return;
+    void this.partySync.sync(this.listedKind === 'contacts' ? 'contacts' : 'customers');
   }
 
   private giveBackKeyboard(): void {
