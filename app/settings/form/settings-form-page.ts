@@ -1,4 +1,4 @@
-import { Directive, type OnInit, computed, inject, signal } from '@angular/core';
+import { ChangeDetectorRef, Directive, type OnInit, computed, inject, signal } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 import { Router } from '@angular/router';
 import { MAIN_BRANCH } from '../../../contracts/rules';
@@ -34,6 +34,7 @@ export abstract class SettingsFormPage implements OnInit, GuardedPage {
   protected readonly i18n = inject(I18nService);
   protected readonly router = inject(Router);
   private readonly guard = inject(LeavePageGuard);
+  private readonly changes = inject(ChangeDetectorRef);
   private savedState = '';
 
   get isDisable(): boolean {
@@ -64,6 +65,8 @@ export abstract class SettingsFormPage implements OnInit, GuardedPage {
       await this.load();
       this.savedState = this.state();
       this.ready.set(true);
+      // Chips, tags and choices read the form's values, which are no signals.
+      this.changes.markForCheck();
     } catch (error) {
       Logger.error('settings not read', this.texts, error);
       this.isUnreadable.set(true);
