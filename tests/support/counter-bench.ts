@@ -99,12 +99,12 @@ export class CounterBench {
     return times;
   }
 
-  /** From reaching the end of the tiles until there are more. */
-  async pages(pages: number): Promise<number[]> {
+  /** From reaching the end of the tiles, or of another list, until there are more. */
+  async pages(pages: number, within = 'sv-item-list'): Promise<number[]> {
     const times: number[] = [];
     for (let page = 0; page < pages; page++) {
       await pause(300);
-      const time = await this.till.page.$eval('sv-item-list cdk-virtual-scroll-viewport', async list => {
+      const time = await this.till.page.$eval(`${within} cdk-virtual-scroll-viewport`, async list => {
         const [began, height] = [performance.now(), list.scrollHeight];
         list.scrollTop = height;
         while (list.scrollHeight === height && performance.now() - began < 10_000)
@@ -150,7 +150,7 @@ export class CounterBench {
     return { dialog, change };
   }
 
-  private async timed(sight: Sight, press: () => Promise<void>): Promise<number> {
+  async timed(sight: Sight, press: () => Promise<void>): Promise<number> {
     const watch = await this.till.page.evaluateHandle(({ selector, text = '', count = 1 }) => {
       const isSeen = (element: Element | undefined) => {
         if (!element) return false;
