@@ -17,6 +17,8 @@ const BREATH = 120;
 /** What a scanner's keys type while the computer's keyboard is set to Thai. */
 const THAI_DIGITS = 'จๅ/-ภถุึคต';
 
+type Aiming = Window & { aim?: AbortController; hasMissed?: boolean };
+
 /** What a person does in a window, with real clicks and keys. Every step waits until it can be done. */
 export class Person {
   private typedAt = 0;
@@ -25,20 +27,17 @@ export class Person {
 
   /** Clicks the control that bears this text or label, can be seen and is enabled. */
   async press(text: string, within = 'body'): Promise<void> {
-    const { x, y } = await this.aim(`:is(${within}) :is(${CONTROLS})`, text);
-    await this.page.mouse.click(x, y);
+    await this.click(`:is(${within}) :is(${CONTROLS})`, text);
   }
 
   /** Clicks what fits the selector, and bears the text if one is given. */
   async click(selector: string, text = ''): Promise<void> {
-    const { x, y } = await this.aim(selector, text);
-    await this.page.mouse.click(x, y);
+    await this.hit(selector, text, (x, y) => this.page.mouse.click(x, y));
   }
 
   /** The same with a finger. */
   async tap(selector: string, text = ''): Promise<void> {
-    const { x, y } = await this.aim(selector, text);
-    await this.page.touchscreen.tap(x, y);
+    await this.hit(selector, text, (x, y) => this.page.touchscreen.tap(x, y));
   }
 
   async key(...keys: KeyInput[]): Promise<void> {
@@ -149,6 +148,17 @@ export class Person {
     }
   }
 
+  /** A target may move between the look and the press. Such a press reaches nobody, and is made again. */
+  private async hit(selector: string, text: string, press: (x: number, y: number) => Promise<void>): Promise<void> {
+    for (let tries = 0; tries < 10; tries++) {
+      const { x, y } = await this.aim(selector, text);
+      await press(x, y);
+      // A press that has the page loaded anew has hit.
+      if (!(await this.page.evaluate(() => (window as Aiming).hasMissed).catch(() => false))) return;
+    }
+    throw new Error(`${text || selector} doesn't stand still.`);
+  }
+
   /** The middle of the target, once it stands still and nothing lies over it. */
   private aim(selector: string, text: string): Promise<{ x: number; y: number }> {
     const find = () =>
@@ -177,9 +187,23 @@ export class Person {
           const before = middle();
           await new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)));
           const { x, y } = middle();
-          if (target.contains(document.elementFromPoint(x, y))) return x === before.x && y === before.y && { x, y };
-          target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-          return undefined;
+          if (!target.contains(document.elementFromPoint(x, y)))
+            return target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+          if (x !== before.x || y !== before.y) return undefined;
+
+          const aiming = window as Aiming;
+          aiming.aim?.abort();
+          const aim = (aiming.aim = new AbortController());
+          aiming.hasMissed = false;
+          const judge = (event: Event) => {
+            if (event.type === 'pointerdown' && event.composedPath().includes(target)) return aim.abort();
+            aiming.hasMissed = true;
+            event.preventDefault();
+            event.stopImmediatePropagation();
+          };
+          for (const type of ['pointerdown', 'pointerup', 'touchstart', 'touchend', 'click'])
+            addEventListener(type, judge, { capture: true, passive: false, signal: aim.signal });
+          return { x, y };
         },
         selector,
         text,

@@ -1,5 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Browser, Page, Target } from 'puppeteer-core';
@@ -179,7 +180,13 @@ export class Savanto {
 
   async close(): Promise<void> {
     await this.stop();
-    rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+    // The browser and the server of a killed program go on writing for a moment.
+    const isGone = () =>
+      rm(this.dataFolder, { recursive: true, force: true }).then(
+        () => true,
+        () => false,
+      );
+    await until(isGone, 'the data folder to go');
   }
 
   private async pageAt(address: string): Promise<Page> {
