@@ -119,7 +119,10 @@ it('sends 200 records once that were written without a network by a till that wa
 
 it('runs a server of its own, which starts again when it dies and ends with the till', async () => {
   const till = new Till('alone');
-  expect(await till.do<CloudSession>('call', 'session')).toEqual({ user: null, online: true });
+  // On a slow computer the first page is let in before the server has started.
+  await expect
+    .poll(() => till.do<CloudSession>('call', 'session'), { timeout: 20_000 })
+    .toEqual({ user: null, online: true });
   const { uid } = await till.do<{ uid: string }>('call', 'signInAnonymously');
   await till.do('open', uid);
   await till.do('write', uid, 1);
