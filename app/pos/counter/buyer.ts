@@ -88,6 +88,8 @@ export class Buyer {
     const receipt = this.open.current();
     const isNews = ({ commonName }: DocumentLine) => isAllergicTo(commonName, allergies);
     if (!isPaying) return void this.turns.take(() => this.warnOfLines(receipt, isNews));
+    // The lines get their marks, for when the payment is given up.
+    if (!this.open.isLocked(receipt)) void this.readAllergies(receipt);
     for (const { name } of receipt.items.filter(isNews))
       void this.toast.danger(
         this.i18n.text('pos.drug_allergy_confirm.message', { drug: name, customer: receipt.to?.name }),
