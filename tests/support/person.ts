@@ -188,7 +188,7 @@ export class Person {
           await new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)));
           const { x, y } = middle();
           if (!target.contains(document.elementFromPoint(x, y)))
-            return target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+            return void target.scrollIntoView({ block: 'nearest', inline: 'nearest' });
           if (x !== before.x || y !== before.y) return undefined;
 
           const aiming = window as Aiming;
