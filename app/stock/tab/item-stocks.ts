@@ -39,7 +39,7 @@ import { SharedCommonModule } from '../../widgets/shared';
 import { AdjustStockModal } from '../dialogs/adjust-stock-modal';
 import { ItemStockCreateModal } from '../dialogs/item-stock-create-modal';
 import { ItemStockEditModal } from '../dialogs/item-stock-edit-modal';
-import { STOCK_TEXTS, type LotDialogResult } from '../dialogs/lot-dialog';
+import type { LotDialogResult } from '../dialogs/lot-dialog';
 import { TransferStockModal } from '../dialogs/transfer-stock-modal';
 import { getPricePerUnitPlaceholder } from '../lot-rules';
 import { AdjustOrTransferPopover, ClearOrUnpackPopover, type Choice } from './choice-popovers';
@@ -135,7 +135,7 @@ export class ItemStocks {
 
   protected async gotoCreateStock(entry?: UnitLots): Promise<void> {
     if (!this.mayChange()) return;
-    if (!entry) return void this.toast.danger(this.text('toast.not_found_unit'));
+    if (!entry) return void this.toast.danger(this.i18n.text('inventory.item_stock.toast.not_found_unit'));
     const { submit } = await this.open(ItemStockCreateModal, 'item-stock-create-modal', formProps(entry));
     if (submit) await this.changed('created_success');
   }
@@ -176,7 +176,7 @@ export class ItemStocks {
       await (type === 'clear' ? this.clearStock(entry, lot) : this.unpackStock(entry, lot));
     } catch (error) {
       Logger.error('The lot below zero could not be put right', lot._id, error);
-      void this.toast.danger(this.text('toast.unknown'));
+      void this.toast.danger(this.i18n.text('inventory.item_stock.toast.unknown'));
     } finally {
       this.isWorking = false;
     }
@@ -190,18 +190,28 @@ export class ItemStocks {
 
   private async clearStock({ unit }: UnitLots, lot: Lot): Promise<void> {
     const name = lot.unitName ?? unit.name;
-    const message = this.text('alert.clear.message', { value: name, value2: `${lot.quantity} ${name}` });
-    if (!(await this.alerts.ask({ message, submit: this.text('alert.clear.submit'), danger: true }))) return;
+    const message = this.i18n.text('inventory.item_stock.alert.clear.message', {
+      value: name,
+      value2: `${lot.quantity} ${name}`,
+    });
+    if (
+      !(await this.alerts.ask({
+        message,
+        submit: this.i18n.text('inventory.item_stock.alert.clear.submit'),
+        danger: true,
+      }))
+    )
+      return;
     await this.operations.clear(this.item(), unit, lot);
     await this.changed('clear_completed');
   }
 
   private async unpackStock({ unit }: UnitLots, lot: Lot): Promise<void> {
     if (!this.dataSourceList().some(({ sum }) => sum > 0))
-      return void this.alerts.danger(this.text('alert.unpack.not_found_unit'));
+      return void this.alerts.danger(this.i18n.text('inventory.item_stock.alert.unpack.not_found_unit'));
     if (this.app.appStage.stage !== 'online') return void this.toast.warning(this.i18n.text('app.only_online_mode'));
     const data = await this.operations.unpack(this.item(), unit, lot);
-    if (!data.length) return void this.toast.warning(this.text('toast.unknown'));
+    if (!data.length) return void this.toast.warning(this.i18n.text('inventory.item_stock.toast.unknown'));
     await this.settlement.take(data);
     await this.changed('unpack_completed');
   }
@@ -213,7 +223,7 @@ export class ItemStocks {
   /** The server is about to take goods from these lots, in their present order. */
   private refuseWhilePending(): boolean {
     const isPending = this.dataSourceList().some(({ lots }) => lots.some(lot => lot.stockType === 'pending'));
-    if (isPending) void this.alerts.danger(this.text('alert.pending_stock'));
+    if (isPending) void this.alerts.danger(this.i18n.text('inventory.item_stock.alert.pending_stock'));
     return isPending;
   }
 
@@ -229,12 +239,8 @@ export class ItemStocks {
   private async changed(toast: string | undefined, touchesOpenSales = false): Promise<void> {
     this.store.dispatch(InventoryActions.updatedStockItem());
     await this.refresh();
-    if (toast) void this.toast.success(this.text(`toast.${toast}`));
+    if (toast) void this.toast.success(this.i18n.text(`inventory.item_stock.toast.${toast}`));
     if (touchesOpenSales) this.onFormSubmit.emit(true);
-  }
-
-  private text(key: string, values?: Record<string, unknown>): string {
-    return this.i18n.text(`${STOCK_TEXTS}.${key}`, values);
   }
 }
 
