@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 import { opened } from './opened';
 
-const SCREEN = ['-screen', '0', '1600x900x24', '-nolisten', 'tcp'];
+const SCREEN = ['-screen', '0', '1600x900x24', '-nolisten', 'tcp', '-noreset'];
 
 /** A display of its own, with a window manager. `SAVANTO_WATCH=1` keeps the windows on the user's desktop. */
 export async function openDesktop(): Promise<void> {
@@ -14,8 +14,10 @@ export async function openDesktop(): Promise<void> {
   const [number] = (await once(display.stdio[3] as Readable, 'data')) as [Buffer];
   process.env['DISPLAY'] = `:${String(number).trim()}`;
   delete process.env['WAYLAND_DISPLAY'];
-  const manager = spawn('openbox', [], { stdio: 'ignore' });
+  const manager = spawn('openbox', ['--startup', 'echo ready'], { stdio: ['ignore', 'pipe', 'ignore'] });
   opened.push({ close: () => end(manager) });
+  // A window that comes before its manager never gets the keyboard.
+  await once(manager.stdout, 'data');
 }
 
 export async function end(program: ChildProcess, signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {

@@ -42,7 +42,7 @@ export class Till extends Person {
   static async demo(options?: TillOptions): Promise<Till> {
     const till = await Till.open(options);
     await till.press('หรือทดลองใช้งานก่อน');
-    await till.page.waitForSelector('ion-alert .alert-button:focus');
+    await till.waitFor(() => till.page.$('ion-alert .alert-button:focus'), 'the question before the demo');
     await till.key('Enter');
     await till.pick('เจ้าของร้าน', 'ร้านยาตัวอย่าง');
     await till.enterPin('1234', 'ระบุรหัส PIN');
