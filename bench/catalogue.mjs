@@ -1,6 +1,5 @@
 // The product list of a full shop, in a real window, from the key or the scroll to the painted result.
-import { makeShop } from './lib/shop.mjs';
-import { load, ms } from './lib/tools.mjs';
+import { openCounter, rowsWithin } from './lib/window.mjs';
 
 const LIST = 'sv-item-inventory-list';
 
@@ -19,22 +18,9 @@ const SEARCHES = [
 ];
 
 export default async function measure(row) {
-  const { buildPages, buildPrograms } = await import('../scripts/build.mjs');
-  await Promise.all([buildPrograms(), buildPages()]);
-  const { AccountDatabase } = await load('host/database/account-database.ts');
-  const { CounterBench } = await load('tests/support/counter-bench.ts');
-  const bench = await CounterBench.open(folder => {
-    const db = new AccountDatabase(folder, true);
-    for (const docs of Object.values(makeShop())) db.write(docs);
-    db.close();
-  }, []);
+  const bench = await openCounter();
   const { till } = bench;
-
-  const within = (what, goal, times) => {
-    const sorted = times.toSorted((one, other) => one - other);
-    const [middle, usual] = [0.5, 0.95].map(share => sorted[Math.ceil(sorted.length * share) - 1]);
-    row(what, `95 % within ${goal} ms`, `${ms(usual)} (half within ${ms(middle)})`, usual <= goal);
-  };
+  const within = rowsWithin(row);
 
   try {
     await till.click('#inventory-button');

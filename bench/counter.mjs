@@ -1,7 +1,6 @@
 // The sale screen as the cashier sees it: in a real window, with a full shop, from the key to the painted result.
 // `SAVANTO_BENCH_SALES=100` shortens the longest part, the day of sales.
-import { makeShop } from './lib/shop.mjs';
-import { load, ms } from './lib/tools.mjs';
+import { openCounter, rowsWithin } from './lib/window.mjs';
 
 const SALES = Number(process.env.SAVANTO_BENCH_SALES ?? 500);
 const STEADY_SCANS = 180;
@@ -21,24 +20,8 @@ const SEARCHES = [
 ];
 
 export default async function measure(row) {
-  const { buildPages, buildPrograms } = await import('../scripts/build.mjs');
-  await Promise.all([buildPrograms(), buildPages()]);
-  const { AccountDatabase } = await load('host/database/account-database.ts');
-  const { CounterBench } = await load('tests/support/counter-bench.ts');
-
-  const shop = makeShop();
-  const barcodes = shop.items.filter(({ status }) => status === 'public').map(({ units }) => units[0].barcode);
-  const bench = await CounterBench.open(folder => {
-    const db = new AccountDatabase(folder, true);
-    for (const docs of Object.values(shop)) db.write(docs);
-    db.close();
-  }, barcodes);
-
-  const within = (what, goal, times) => {
-    const sorted = times.toSorted((one, other) => one - other);
-    const [middle, usual] = [0.5, 0.95].map(share => sorted[Math.ceil(sorted.length * share) - 1]);
-    row(what, `95 % within ${goal} ms`, `${ms(usual)} (half within ${ms(middle)})`, usual <= goal);
-  };
+  const bench = await openCounter();
+  const within = rowsWithin(row);
 
   try {
     within('scan to visible line, 30 lines in the cart', 50, await bench.scans(1));

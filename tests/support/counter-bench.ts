@@ -167,7 +167,9 @@ export class CounterBench {
         await scheduler.postTask(() => undefined, { priority: 'user-blocking' });
         return performance.now() - timeStamp;
       };
-      const key = new Promise<Event>(down => addEventListener('keydown', down, { capture: true, once: true }));
+      const key = new Promise<Event>(down => {
+        for (const type of ['keydown', 'click']) addEventListener(type, down, { capture: true, once: true });
+      });
       return { time: key.then(timeFrom) };
     }, sight);
     await press();
