@@ -7,8 +7,8 @@ const TILES = { selector: 'sv-pos[aria-busy=false] sv-item-list[aria-busy=false]
 /** The sidebar's entries that have a page, and what shows when it can be used. */
 const PAGES = {
   inventory: { selector: 'sv-item-inventory-list .sv-row' },
-  category: { selector: '.sv-page-list .sv-records > *' },
-  setting: { selector: '.sv-identity' },
+  category: { selector: 'sv-category :is(sv-categories-component, .sv-empty)' },
+  setting: { selector: 'sv-setting-page .identity' },
   pos: TILES,
 };
 
