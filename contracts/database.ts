@@ -80,6 +80,8 @@ export interface RangeOptions {
 }
 
 export interface ViewOptions extends RangeOptions {
+  /** Only the rows whose keys contain all of these. */
+  contains?: readonly string[];
   reduce?: boolean;
   group?: boolean;
   group_level?: number;

@@ -37,11 +37,16 @@ export class Lists {
     const view = this.table[name];
     if (!view) throw new DatabaseError(404, `There is no view "${name}".`);
     const { from, to, descending } = rangeOf(options);
-    const { keys, limit = -1, skip = 0 } = options;
-    const where = `r.view = @view AND ${keys ? 'r.key IN (SELECT value FROM json_each(@keys))' : 'r.key BETWEEN @from AND @to'}`;
+    const { keys, contains = [], limit = -1, skip = 0 } = options;
+    const where = [
+      'r.view = @view',
+      keys ? 'r.key IN (SELECT value FROM json_each(@keys))' : 'r.key BETWEEN @from AND @to',
+      ...contains.map((_, place) => `instr(r.key, @word${place}) > 0`),
+    ].join(' AND ');
     const order = descending ? 'DESC' : 'ASC';
     const values = {
       ...{ view: this.numbers.get(name), limit, skip },
+      ...Object.fromEntries(contains.map((word, place) => [`word${place}`, word])),
       ...(keys ? { keys: JSON.stringify(keys) } : { from, to }),
     };
     if (options.reduce || options.group) {

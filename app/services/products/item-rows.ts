@@ -5,6 +5,7 @@ export interface Range {
   startkey: string;
   endkey: string;
   skip: number;
+  contains?: readonly string[];
 }
 
 const LARGEST_READ = 1000;

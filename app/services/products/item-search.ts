@@ -70,7 +70,7 @@ export class ItemSearch {
   /** Products whose names begin with the text and contain the words, in the order of names. */
   private async addNames(found: FoundItems, text: string, words: readonly string[] = []): Promise<void> {
     const startkey = `item:${text.trim().toLowerCase()}`;
-    const range = { startkey, endkey: startkey + LAST, skip: 0 };
+    const range = { startkey, endkey: startkey + LAST, skip: 0, contains: words };
     for await (const { row } of rowsFrom(this.db, 'item_name_index2', range, found.options.limit)) {
       const name = String(row.doc!.name).toLowerCase();
       if (words.every(word => name.includes(word))) found.add(row.doc!, row.key);
