@@ -10,7 +10,7 @@ const SEARCHES = [
   ['ibuprofen 400', 'Ibuprofen 400'],
   ['ฟ้าทะลาย', 'ฟ้าทะลายโจร'],
   ['z', 'Zinc'],
-  ['metformin 500 siam', 'Metformin 500'],
+  ['metformin siam', 'Metformin'],
   ['วิตามินซี 100', 'วิตามินซี 100'],
   ['amlo andaman', 'Amlodipine'],
   ['ล้านนา', 'ล้านนาเวชภัณฑ์'],

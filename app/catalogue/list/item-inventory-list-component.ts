@@ -38,6 +38,13 @@ export interface ProductQuery {
   imports: [SharedCommonModule, ScrollViewportComponent, ItemComponent, LoadState],
   templateUrl: './item-inventory-list-component.html',
   styleUrl: '../shared/columns.css',
+  styles: `
+    /* Over the emptied list, which keeps its size meanwhile: measuring it anew would hold the rows back. */
+    .over {
+      position: absolute;
+      inset: 0;
+    }
+  `,
   host: { class: 'sv-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -41,7 +41,7 @@ export interface WeightUnitChoice {
   styles: `
     ion-checkbox {
       display: flex;
-      height: var(--sv-touch);
+      min-height: var(--sv-touch);
       padding: 0 var(--sv-gutter);
       border-top: var(--sv-hairline);
     }
