@@ -20,6 +20,11 @@ describe('lines', () => {
     );
   });
 
+  it('adds up when a discount ends in half a satang', () => {
+    const items = [{ ...line, pricePerUnit: 12.5, quantity: 1, discountPrice: 0.625 }];
+    expect(textOf({ receipt: { items, grandTotal: 11.875 } })).toMatch(/ 12\.50 2\. .* -0\.62 .*ยอดสุทธิ 11\.88/);
+  });
+
   it('names a promotion in place of price and quantity', () => {
     const promotion = { _id: 'promotions:1', promotionType: 'bundle', name: 'ซื้อสองลดสิบ' };
     expect(textOf({ receipt: { items: [{ ...line, discountPrice: 5, promotion }] } })).toContain('2. ซื้อสองลดสิบ -10.00');

@@ -131,8 +131,11 @@ function customer(to: Party, shop: ReceiptSlipShop): Markup {
 
 /** The name has the whole width, and the amount stands at the end of the last line. */
 function order(line: ReceiptSlipLine, shop: ReceiptSlipShop): Markup {
-  const dates = [line.mfd && `MFD: ${line.mfd}`, line.exp && `EXP: ${line.exp}`].filter(Boolean).join(', ');
-  const lot = shop.displayStockInfo === true && [titled('ล็อตผลิต', line.lotNo), paragraph(dates)];
+  // On narrow paper each date stays with its title: "EXP:" must not stand beside the day of manufacture alone.
+  const dates = [line.mfd && `MFD: ${line.mfd}${line.exp ? ',' : ''}`, line.exp && `EXP: ${line.exp}`].map(
+    date => date && markup`<span class="whole">${date}</span> `,
+  );
+  const lot = shop.displayStockInfo === true && [titled('ล็อตผลิต', line.lotNo), markup`<p>${dates}</p>`];
   const times = markup`${unitPrice(line.pricePerUnit)} <small>×</small>&nbsp;${quantity(line.quantity)} <span class="whole">${line.unitName}</span>`;
   const style = words('price', line.status === CANCELED && 'order-canceled');
   return markup`<div class="order">

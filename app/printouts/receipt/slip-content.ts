@@ -94,9 +94,8 @@ const AMOUNT = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximu
 const UNIT_PRICE = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 4 });
 const QUANTITY = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 });
 
-/** Rounded as the payment is, so that slip and screen agree to the satang. */
-export const signedAmount = (baht: unknown): string =>
-  AMOUNT.format((Math.sign(toNumber(baht)) * toSatang(Math.abs(toNumber(baht)))) / 100 || 0);
+/** Halves go upward as in the payment, also below 0: 12.50 less 5% reads -0.62, which leaves the 11.88 that is paid. */
+export const signedAmount = (baht: unknown): string => AMOUNT.format(toSatang(toNumber(baht)) / 100 || 0);
 export const amount = (baht: unknown): string => signedAmount(Math.max(0, toNumber(baht)));
 export const unitPrice = (baht: number): string => `${baht < 0 ? '-' : ''}฿${UNIT_PRICE.format(Math.abs(baht))}`;
 export const quantity = (count: number): string => QUANTITY.format(Math.max(0, count));
