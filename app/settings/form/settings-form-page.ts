@@ -1,13 +1,13 @@
-import { ChangeDetectorRef, Directive, type OnInit, computed, inject, signal } from '@angular/core';
+import { ChangeDetectorRef, Directive, ElementRef, type OnInit, computed, inject, signal } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 import { Router } from '@angular/router';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { Logger } from '../../core/logger';
 import { type GuardedPage, LeavePageGuard } from '../../core/ui';
-import { ToastService } from '../../platform/alerts';
+import { type ShownToast, ToastService } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
-import { showFaults } from '../../widgets/text-fields';
+import { focusFault, showFaults } from '../../widgets/text-fields';
 
 const OWNER_NOTICE_TIME = 2000;
 
@@ -33,9 +33,12 @@ export abstract class SettingsFormPage implements OnInit, GuardedPage {
   protected readonly toast = inject(ToastService);
   protected readonly i18n = inject(I18nService);
   protected readonly router = inject(Router);
+  protected readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly guard = inject(LeavePageGuard);
   private readonly changes = inject(ChangeDetectorRef);
   private savedState = '';
+  /** The toast of the last save, while it is on show. */
+  private savedNotice: ShownToast | undefined;
 
   get isDisable(): boolean {
     return this.hasOwnerRule && this.app.user?.role !== 'leader';
@@ -75,14 +78,19 @@ export abstract class SettingsFormPage implements OnInit, GuardedPage {
 
   async submit(): Promise<void> {
     if (this.isBusy() || this.isDisable) return;
-    if (showFaults(this.form)) return void this.toast.danger(this.alert('unknown'));
+    // A write is over long before the second click of a double click.
+    if (this.savedNotice && !this.isChange) return;
+    if (showFaults(this.form)) {
+      focusFault(this.element);
+      return void this.toast.danger(this.alert('unknown'));
+    }
     this.isLoading.set(true);
     // What is typed while the write is under way stays unsaved.
     const state = this.state();
     try {
       if (!(await this.save())) return;
       this.savedState = state;
-      void this.toast.success(this.successText());
+      await this.saySaved();
     } catch (error) {
       Logger.warn('settings not saved', this.texts, error);
       void this.toast.danger(this.alert('please_try_again_later'));
@@ -115,6 +123,13 @@ export abstract class SettingsFormPage implements OnInit, GuardedPage {
 
   protected successText(): string {
     return this.alert('successfully');
+  }
+
+  private async saySaved(): Promise<void> {
+    const notice = (this.savedNotice = await this.toast.success(this.successText()));
+    notice?.onHidden.subscribe(() => {
+      if (this.savedNotice === notice) this.savedNotice = undefined;
+    });
   }
 
   private alert(name: string): string {

@@ -25,8 +25,9 @@ export class SettingsFrame {
   readonly savesOnEnter = input(true);
 
   protected onEnter(event: Event): void {
+    if (!this.savesOnEnter() || (event as KeyboardEvent).repeat) return;
     // On a button or a choice the key means that control.
-    if (!this.savesOnEnter() || (event.target as Element).closest('button, ion-button, ion-select')) return;
+    if ((event.target as Element).closest('button, ion-button, ion-select')) return;
     void this.page().submit();
   }
 }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, ElementRef, afterRenderEffect, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, afterRenderEffect, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { Store } from '@ngrx/store';
 import { firstValueFrom } from 'rxjs';
@@ -63,7 +63,6 @@ export class ProfileEditPage extends SettingsFormPage {
   private readonly duplicates = inject(PartyDuplicates);
   private readonly auth = inject(AuthServices);
   private readonly store = inject(Store);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private storedAvatar = '';
 
   constructor() {
