@@ -7,6 +7,7 @@ import { CashDrawer, PrintQueue, Server, Till } from '../support';
 import { MAIN_BRANCH, SUBMIT, choose, contact, flip, openSettings, save, switchesOf, toCounter, toast } from './steps';
 
 const SYRUP = '8850000002011';
+const BANK_CODE = '00020101021130360016A0000006770101120112th.co.bank016304B1F2';
 const RECEIPTS = 'sv-settings-section:nth-of-type(2)';
 
 it('takes a new shop from its profile to slips that print by themselves', async () => {
@@ -15,6 +16,7 @@ it('takes a new shop from its profile to slips that print by themselves', async 
   const syrup = shelfProduct('syrup', 'Syrup', [{ name: 'ขวด', barcode: SYRUP, sold: { irregular_customer: 95.5 } }]);
   await till.write<{ _id: string }>(...syrup);
   await till.write<{ _id: string; [field: string]: unknown }>(
+    // A new shop starts with a stand-in name; the sale screen asks only when there is none.
     { _id: MAIN_BRANCH, name: '' },
     { _id: 'contacts:supplier', type: 'contact', name: 'บริษัทยา', taxId: '0105551234567' },
     // The system doesn't list a port that is made by software.
@@ -28,6 +30,7 @@ it('takes a new shop from its profile to slips that print by themselves', async 
   await till.key('Enter');
   expect(await toast(till, 'error')).toContain('โปรดตรวจสอบข้อมูล');
   expect(await till.text('.sv-fault')).toContain('4');
+  expect(await till.page.$('input[name=name]:focus')).toBeTruthy();
   await till.fill({ '[name=name]': 'บ้านยาสุขใจ ' });
   await till.key('Enter');
   expect(await toast(till, 'error')).toContain('เลขประจำตัวผู้เสียภาษีซ้ำ');
@@ -39,9 +42,17 @@ it('takes a new shop from its profile to slips that print by themselves', async 
   await till.page.waitForSelector('sv-setting-page nav header img');
 
   await openSettings(till, 'ใบเสร็จรับเงินหลังชำระสินค้า');
+  const inUse = 'sv-text-field:has(.sv-tag-good)';
+  await till.click('[name=rawQRCode]');
+  await till.scan(BANK_CODE, 'th');
+  await till.page.waitForSelector(`${inUse} [name=rawQRCode]`);
+  expect(await till.page.$eval('textarea[name=rawQRCode]', ({ value }) => value)).toBe(BANK_CODE);
+  await till.fill({ '[name=rawQRCode]': '', '[name=qrCode]': '081234' });
+  await expect.poll(() => till.texts(inUse)).toEqual([]);
   await till.fill({ '[name=qrCode]': '08x123456789', '[name=receiptMessage]': 'หายไวๆ นะคะ' });
   for (const words of ['TAX ID: 0105559876543', '081-2345678', 'หายไวๆ นะคะ']) await till.sees(words, 'sv-e-receipt');
   await till.page.waitForSelector('sv-e-receipt img[src^="data:image/jpeg"]');
+  await till.sees('พร้อมเพย์', inUse);
   await save(till);
 
   await openSettings(till, 'การคำนวณมูลค่าสินค้า');
@@ -49,7 +60,13 @@ it('takes a new shop from its profile to slips that print by themselves', async 
   expect(await switchesOf(till)).toEqual([true, false, true, false, false, true]);
   await flip(till, 'แยกภาษี', 'ROUND UP');
   expect(await switchesOf(till)).toEqual([true, true, false, true, false, false]);
-  await save(till);
+  // A double click is one save.
+  await till.click(SUBMIT);
+  await till.page.waitForSelector('.toast-success');
+  await till.page.hover('.toast-success');
+  await till.page.$eval(SUBMIT, button => (button as HTMLElement).click());
+  await toast(till, 'success');
+  expect(await till.texts('.toast-success')).toEqual([]);
 
   // Saved again with the logo untouched, the record keeps the picture and the other pages' fields.
   await openSettings(till, 'โปรไฟล์ร้านค้า');

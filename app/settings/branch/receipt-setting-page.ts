@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup } from '@angular/forms';
-import { EReceipt } from '../../printouts';
+import { EReceipt, promptPayPayload } from '../../printouts';
 import { type FieldRules, TextField, textControls } from '../../widgets/text-fields';
 import { InputMask, SETTINGS_FORM } from '../form';
 import { SAMPLE_BILL_PRICES, SAMPLE_CUSTOMER, createReceiptMockup } from '../printing/samples';
@@ -61,6 +61,10 @@ export class ReceiptSettingPage extends BranchSettingsPage {
   private readonly typed = toSignal(this.form.valueChanges);
   /** The whole group as it would be stored now. */
   protected readonly settings = computed(() => optionsOf(RECEIPT_SETTINGS, { ...this.loaded(), ...this.typed() }));
+  /** An unfinished number gives no code on the slip, and a bank's own code goes before it. */
+  protected readonly usesPromptPay = computed(
+    () => !this.settings().rawQRCode && !!promptPayPayload(this.settings().qrCode),
+  );
   protected readonly shop = computed(() => this.profile() && { ...this.profile(), ...this.settings() });
   protected readonly logo = computed(() => String(this.profile()?.['avatar'] ?? ''));
 
