@@ -31,7 +31,7 @@ export function changedFields(before: FieldMap, after: FieldMap): FieldMap | und
   for (const [name, value] of Object.entries(after)) {
     const old = before[name];
     if (sameValue(old, value)) continue;
-    if (MERGED_LISTS.includes(name)) changes[name] = changedEntries(old, value) ?? value;
+    if (MERGED_LISTS.includes(name) && Array.isArray(value)) changes[name] = changedEntries(old, value) ?? value;
     else if (!isRecord(old) || !isRecord(value)) changes[name] = value;
     // Another category or customer than before: its fields must not mix with those that another till puts here.
     else if (old['_id'] !== value['_id']) changes[name] = { $replace: value } satisfies CloudReplacement;
