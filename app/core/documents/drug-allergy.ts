@@ -1,5 +1,5 @@
 import { kebabCase } from '../../../contracts/rules';
-import { type Ingredient, ingredientsOf, soundOf } from './drug-names';
+import { type Ingredient, ingredientsOf, likenessOf } from './drug-names';
 
 /** A drug that a customer doesn't tolerate. */
 export interface DrugAllergy {
@@ -16,7 +16,9 @@ const SHORTEST_ABBREVIATION = 4;
 /** "Penicillin" is in benzylpenicillin; fewer letters are in other names by chance. */
 const SHORTEST_STEM = 5;
 /** Shorter names of different drugs may be one letter apart. */
-const SHORTEST_MISSPELLING = 8;
+const SHORTEST_MISSPELLING = 6;
+const SHORTEST_TWICE_MISSPELT = 9;
+const VITAMIN = /^vitamin[a-k]\d*$/;
 
 /**
  * Whether an allergy and a drug name the same substance: when one name holds the other as it stands, or when they share
@@ -50,15 +52,25 @@ function isSaltIn(salt: Ingredient, other: Ingredient): boolean {
 }
 
 function namesSame(avoided: string, given: string): boolean {
-  if (/^vitamin[a-k]\d*$/.test(avoided)) return avoided === given;
-  if (avoided.length >= SHORTEST_ABBREVIATION && given.startsWith(avoided)) return true;
-  const [shorter, longer] = [soundOf(avoided), soundOf(given)].sort((one, other) => one.length - other.length);
+  const byLength = (one: string, other: string) => one.length - other.length;
+  const [short, long] = [avoided, given].sort(byLength);
+  // Vitamin B without a number is all of them.
+  if (VITAMIN.test(short)) return short === long || (short === 'vitaminb' && long.startsWith(short));
+  if (short.length >= SHORTEST_ABBREVIATION && long.startsWith(short)) return true;
+  const [shorter, longer] = [likenessOf(avoided), likenessOf(given)].sort(byLength);
   if (shorter === longer) return true;
   if (shorter.length >= SHORTEST_STEM && longer.includes(shorter)) return true;
-  return shorter.length >= SHORTEST_MISSPELLING && isOneLetterApart(shorter, longer);
+  if (shorter.length < SHORTEST_MISSPELLING) return false;
+  // Drugs of one family differ at the beginning of their names, where nobody misspells.
+  const isLong = longer.length >= SHORTEST_TWICE_MISSPELT && shorter[0] === longer[0];
+  return isWithin(isLong ? 2 : 1, shorter, longer);
 }
 
-function isOneLetterApart(shorter: string, longer: string): boolean {
-  const at = [...shorter].findIndex((letter, place) => letter !== longer[place]);
-  return shorter.slice(shorter.length === longer.length ? at + 1 : at) === longer.slice(at + 1);
+/** A slip is a letter too many, a wrong one, or two that have changed places. */
+function isWithin(slips: number, one: string, other: string): boolean {
+  if (one === other) return true;
+  if (one[0] === other[0]) return isWithin(slips, one.slice(1), other.slice(1));
+  if (!slips) return false;
+  const after = (mine: number, theirs: number) => isWithin(slips - 1, one.slice(mine), other.slice(theirs));
+  return after(1, 0) || after(0, 1) || after(1, 1) || (one[0] === other[1] && one[1] === other[0] && after(2, 2));
 }

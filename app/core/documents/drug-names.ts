@@ -32,14 +32,35 @@ const THAI_SOUNDS: [RegExp, string][] = [
 
 /** One spelling for all that sound alike: amoxycillin is amoxicillin, indometacin is indomethacin, plurals are singulars. */
 export function soundOf(word: string): string {
-  const sound = [...LATIN_SOUNDS, ...THAI_SOUNDS].reduce((text, [from, to]) => text.replace(from, to), word);
-  return sound.replace(/(\D)\1/g, '$1');
+  return rewritten(word, [...LATIN_SOUNDS, ...THAI_SOUNDS]).replace(/(\D)\1/g, '$1');
 }
+
+function rewritten(text: string, rules: [RegExp, string][]): string {
+  return rules.reduce((text, [from, to]) => text.replace(from, to), text);
+}
+
+// Looser still, for telling whether two names are one; the words around a name can't be found by these.
+const LIKENESSES: [RegExp, string][] = [
+  // An acid and its salts: valproic acid, sodium valproate.
+  [/(?<=.{5})at$/, 'ic'],
+  [/^iodid$/, 'iodin'],
+  [/(.)\u0e31ย/g, 'ไ$1'],
+  [/\u0e31ล/g, '\u0e31น'],
+  [/^แอ/, 'อ'],
+  [/ะ/g, ''],
+  [/ร/g, 'ล'],
+  [/ป/g, 'พ'],
+  [/ต/g, 'ท'],
+  [/ก/g, 'ค'],
+  [/(\D)\1/g, '$1'],
+];
+
+export const likenessOf = (word: string): string => rewritten(soundOf(word), LIKENESSES);
 
 const sounds = (words: string) => words.normalize('NFKC').trim().split(/\s+/).map(soundOf);
 
 const SALTS = sounds(`
-  sodium sod na potassium pot calcium ca magnesium aluminium aluminum zinc ferrous ferric ammonium lithium silver
+  sodium sod na potassium pot calcium ca magnesium aluminium aluminum zinc ammonium lithium silver
   meglumine olamine diolamine diethylamine diethylammonium epolamine trometamol tromethamine erbumine lysine arginine
   benzathine choline
   chloride hcl bromide hbr fluoride oxide peroxide hydroxide sulfide sulfate bisulfate sulfonate phosphate nitrate
@@ -49,11 +70,11 @@ const SALTS = sounds(`
   propionate valerate butyrate caproate furoate pivalate acetonide enanthate cypionate decanoate undecanoate
   undecylenate palmitate stearate estolate aceponate etabonate etexilate axetil proxetil pivoxil cilexetil medoxomil
   mofetil disoproxil alafenamide marboxil
-  acid base hydrogen methyl ethyl propyl isopropyl butyl benzyl phenyl acetyl amino hydroxy glycol alcohol
+  acid base hydrogen methyl ethyl propyl isopropyl butyl benzyl phenyl acetyl amino hydroxy glycol alcohol saline
 `);
 
 const THAI_SALTS = sounds(`
-  โซเดียม โพแทสเซียม โปแตสเซียม โพแตสเซียม โปรแตสเซียม แคลเซียม แมกนีเซียม อะลูมิเนียม อลูมิเนียม เฟอร์รัส แอมโมเนียม
+  โซเดียม โพแทสเซียม โปแตสเซียม โพแตสเซียม โปรแตสเซียม แคลเซียม แมกนีเซียม อะลูมิเนียม อลูมิเนียม แอมโมเนียม
   คลอไรด์ โบรไมด์ ออกไซด์ ไฮดรอกไซด์ ซัลเฟต ซัลเฟท ฟอสเฟต ฟอสเฟท ไนเตรต ไนเตรท คาร์บอเนต อะซิเตต อะซิเตท อะซิเทต แอซีเทต
   ซิเตรต ซิเตรท มาลีเอต มาลีเอท มาเลเอต ทาร์เทรต ทาร์เตรต ซักซิเนต ฟูมาเรต แลคเตต กลูโคเนต เบซิเลต เมซิเลต ไฮเคลต
   โพรพิโอเนต โปรปิโอเนต วาเลอเรต วาเลอเรท ฟูโรเอต อะซิโทไนด์ อะเซโทไนด์ อะซีโตไนด์ สเตียเรต แอซิด
@@ -74,6 +95,9 @@ const OTHER_WORDS = sounds(`
   adult child children kid junior infant baby paediatric alpha alfa beta gamma anti vitamin vit
   gram milligram microgram mcg meq mmol unit percent per usp gpo
   drug medicine medication group class family type derivative allergy allergic all and with the other related rash
+  for use from equivalent equiv contains containing each day daily hour normal dextrose diluent concentrate lyophilized
+  odt pressurised metered actuation puff aqueous prefilled syringe pen penfill cartridge leaf root seed fruit herb herbal
+  cough itch itching swelling urticaria angioedema anaphylaxis severe suspected history
 `);
 
 const OTHER_THAI_WORDS = sounds(`
@@ -82,11 +106,13 @@ const OTHER_THAI_WORDS = sounds(`
   หยอดตา หยอดหู หยอดจมูก ป้ายตา ป้ายปาก พ่นจมูก พ่นคอ บ้วนปาก ล้างตา ล้างแผล ทวารหนัก ช่องคลอด ผิวหนัง ภายนอก เฉพาะที่
   รับประทาน ออกฤทธิ์นาน ออกฤทธิ์ สำหรับ เด็ก ผู้ใหญ่ สูตร ผสม วิตามิน มิลลิกรัม มิลลิลิตร ไมโครกรัม เปอร์เซ็นต์ ยูนิต
   กลุ่ม ตระกูล ประเภท ทุกตัว ทั้งหมด ผื่น
+  เชื่อม ขนาด ความแรง เข้มข้น รสส้ม รสองุ่น รสมินต์ รสสตรอเบอร์รี่ กลิ่น สมุนไพร องค์การเภสัชกรรม
+  มีอาการ อาการ แล้ว ทำให้ รุนแรง บวม ลมพิษ หายใจ ประวัติ สงสัย
 `);
 
 /** Too short to be looked for inside a name: they count at its beginning, or alone. */
-const THAI_OPENINGS = new RegExp(`^(${sounds('แพ้ ตัวยา ยา กรด').join('|')})+`);
-const SHORT_THAI_WORDS = sounds('น้ำ ผง เจล ฉีด ทา กิน พ่น อม ตา หู จมูก กรัม ซีซี ขวด แผง ซอง หลอด กล่อง แห้ง ทุก');
+const THAI_OPENINGS = new RegExp(`^(${sounds('เคย แพ้ กิน ใช้ ฉีด ตัวยา ยา ที่มี กรด').join('|')})+`);
+const SHORT_THAI_WORDS = sounds('น้ำ ผง เจล ฉีด ทา กิน พ่น อม ตา หู จมูก ปาก กรัม ซีซี ขวด แผง ซอง หลอด กล่อง แห้ง ทุก');
 
 const longestFirst = (words: string[]) => words.toSorted((one, other) => other.length - one.length).join('|');
 
@@ -98,6 +124,25 @@ const HYDRATE = counted(sounds('hydrate basic'));
 const THAI_COUNTS = longestFirst(sounds('โมโน โมโนไฮโดร ได ไตร เฮมิ ไบ ไฮโดร'));
 const THAI_FILLING = new RegExp(`(?:${THAI_COUNTS})*(${longestFirst([...THAI_SALTS, ...OTHER_THAI_WORDS])})`, 'g');
 
+const INHALER = /haler$/;
+
+/** What is written in ways that no rule of sound brings together. */
+const SPELLINGS: [RegExp, string][] = [
+  [/เเ/g, 'แ'],
+  [/\bpen\W*(?:vk?|g)\b/g, 'penicillin'],
+  [/amox[iy]?\W?clav\b/g, ' amoxicillin clavulanate'],
+  [/\bco\W(?=trim)/g, 'co'],
+  [/\bsul(?:f|ph)onamides?\b/g, 'sulfa'],
+  [/\bferr(?:ous|ic)\b|เฟอร์รัส/g, ' iron '],
+  ...Object.entries({ เอ: 'a', บี: 'b', ซี: 'c', ดี: 'd', อี: 'e', เค: 'k' }).map(([said, letter]): [RegExp, string] => [
+    new RegExp(`วิตามิน\\s*${said}`, 'g'),
+    ` vitamin ${letter}`,
+  ]),
+];
+
+/** "Vitamin B1-6-12", "vit B1, B6" */
+const B_VITAMINS = /(?:\bvit(?:amin)?|วิตามิน)\W*b((?:\W*b?(?:12|[1-9])(?!\d))+)/g;
+
 const SHORTEST_NAME = 3;
 
 export function ingredientsOf(name: string): Ingredient[] {
@@ -105,7 +150,10 @@ export function ingredientsOf(name: string): Ingredient[] {
     .normalize('NFKC')
     .replace(/\p{Cf}/gu, '')
     .toLowerCase();
-  return text.split(/[,;/+&()\n]|\b(?:and|with|or)\b|และ|หรือ|กับ/).map(ingredientOf);
+  return rewritten(text, SPELLINGS)
+    .replace(B_VITAMINS, (_, numbers: string) => numbers.replace(/\D*(\d+)/g, ' vitamin b$1 '))
+    .split(/[,;/+&()\n]|\b(?:and|with|or)\b|และ|หรือ|กับ/)
+    .map(ingredientOf);
 }
 
 function ingredientOf(text: string): Ingredient {
@@ -122,7 +170,12 @@ function ingredientOf(text: string): Ingredient {
     const sound = soundOf(word);
     const salt = SALT.exec(sound)?.[1];
     if (salt) salts.push(salt);
-    else if (word.length >= SHORTEST_NAME && !OTHER_WORDS.includes(sound) && !HYDRATE.test(sound))
+    else if (
+      word.length >= SHORTEST_NAME &&
+      !OTHER_WORDS.includes(sound) &&
+      !HYDRATE.test(sound) &&
+      !INHALER.test(sound)
+    )
       substances.push(word);
   }
   // Thai has no blanks between its words: the known ones are cut out, and what is left names substances.
