@@ -79,3 +79,8 @@ it('gives the rest the lot number, the dates and its share of the costs', () => 
     addedQuantity: 7,
   });
 });
+
+it('opens no lot of a deleted unit as if it were of the new one that bears its name', () => {
+  const [negative, boxes] = lotsOf('Tablet -3 Box 5');
+  expect(unpackInto(negative!, [negative!, { ...boxes!, unitId: 'deleted' }], units).changed).toEqual([]);
+});

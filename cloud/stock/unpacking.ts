@@ -1,5 +1,6 @@
 import {
   firstCost,
+  isOfUnit,
   sellableLots,
   sumQuantity,
   takeFrom,
@@ -54,10 +55,8 @@ export function unpackInto(negative: Lot, lots: readonly Lot[], productUnits: re
 
 /** Exactly one unit for each lot, so that no goods are taken twice: a unit's id counts more than its name. */
 function unitOf(lot: Lot, units: readonly UnitRecord[]): UnitRecord | undefined {
-  return (
-    units.find(unit => !!unit._id && unit._id === lot.unitId) ??
-    units.find(unit => !!unit.name && unit.name === lot.unitName)
-  );
+  const fitting = units.filter(unit => isOfUnit(lot, unit));
+  return fitting.find(unit => !!unit._id && unit._id === lot.unitId) ?? fitting[0];
 }
 
 function otherUnits(units: readonly UnitRecord[], own: UnitRecord): UnitRecord[] {
