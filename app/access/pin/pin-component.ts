@@ -131,10 +131,10 @@ export class PinComponent implements OnInit {
     const pin = this.pins().join('');
     this.checking = true;
     try {
-      // The first digits of a scan must become nobody's new PIN: they have to stand alone.
-      if (this.mode() === 'set' && (await this.scanner.turnsOutToBeScan())) return;
-      const passes = pin.length === LENGTH && (this.mode() === 'set' || (await verifyPin(pin, this.correctPin())));
-      if (!passes) return this.refuse();
+      const passes = pin.length === LENGTH && (this.mode() === 'set' || verifyPin(pin, this.correctPin()));
+      // The first digits of a scan are nobody's PIN, old or new: they have to stand alone.
+      if (await this.scanner.turnsOutToBeScan()) return this.clear();
+      if (!(await passes)) return this.refuse();
       if (this.mode() === 'check') this.replacePlainPin(pin);
       this.onNext.emit({ pin });
     } catch (error) {

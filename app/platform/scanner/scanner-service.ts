@@ -1,5 +1,5 @@
 import { Injectable, NgZone, inject } from '@angular/core';
-import { type Observable, Subject, Subscription } from 'rxjs';
+import { type Observable, Subject, Subscription, firstValueFrom, map, race, timer } from 'rxjs';
 import { isNumeric } from '../../core/utils';
 import { openAlert } from '../alerts';
 import { type ScanReport, decodeScan } from './scan-decoding';
@@ -14,6 +14,7 @@ export class ScannerService {
   scannerSubject: Subject<ScanReport> | undefined;
   inputs: unknown[] = [];
   private readonly zone = inject(NgZone);
+  private readonly scanned = new Subject<true>();
   private isScanner = false;
   private timeoutSetIsScannerToFalse: ReturnType<typeof setTimeout> | undefined;
   private readonly rememberers = new Set<() => ScanUndo | undefined>([rememberField]);
@@ -45,9 +46,9 @@ export class ScannerService {
   }
 
   /** For a deed that a few digits set off without an Enter: waits whether more follow at a scanner's pace. */
-  async turnsOutToBeScan(): Promise<boolean> {
-    await new Promise(done => setTimeout(done, PAUSE));
-    return this.isScanner || this.detector.isBurst();
+  turnsOutToBeScan(): Promise<boolean> {
+    const isUnderWay = timer(PAUSE).pipe(map(() => this.detector.isBurst()));
+    return firstValueFrom(race(this.scanned, isUnderWay));
   }
 
   /** One stream for all; the settings of the first call hold. Subscribers filter by their own view. */
@@ -115,6 +116,7 @@ export class ScannerService {
     const scan = decodeScan(code, 1);
     this.isScanner = true;
     for (const undo of undos) undo?.(scan.scanned);
+    this.scanned.next(true);
     this.scannerSubject?.next(scan);
     this.setIsScannerToFalse();
   }
