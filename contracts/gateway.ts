@@ -45,6 +45,9 @@ export interface CloudService {
   /** Fetches stored files into the attachments of local documents; answers the ids of those that now hold theirs. */
   fetchAttachments(account: string, files: WantedFile[]): string[];
 
+  /** Brings the branches' stock alerts up to date with this computer's products and lots, and rings their bells. */
+  examineStock(account: string, branchIds: string[]): StockExamined;
+
   /** A call of the REST API. */
   request(account: string | undefined, request: RestRequest): unknown;
 }
@@ -112,6 +115,13 @@ export interface WantedFile {
   /** The attachment's name on the document. */
   name: string;
   file: FileName;
+}
+
+export interface StockExamined {
+  /** Without any, nothing is done. */
+  hasProducts: boolean;
+  /** Writes that failed, by their kind's code. */
+  failures: { code: string; message: string; count: number }[];
 }
 
 export interface RestRequest {

@@ -6,6 +6,14 @@ export const NOTIFICATIONS = 'notifications';
 /** Of one list at one time: nobody reads more. */
 export const MOST_NOTIFICATIONS = 100;
 
+/** A branch is examined, and the bell repeats itself, only after more whole hours than these. */
+export const QUIET_HOURS = 12;
+const HOUR = 60 * 60 * 1000;
+
+/** Whole hours, before or after; not a number without a time. */
+export const hoursBetween = (time: string | null, now: Date): number =>
+  Math.trunc(Math.abs(now.getTime() - Date.parse(time ?? '')) / HOUR);
+
 /** The record whose `size` the bell shows. */
 export const unreadCounter = (branchId: string) => ({ collection: 'watch_list', key: `${branchId}_notification` });
 

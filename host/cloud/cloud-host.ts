@@ -16,6 +16,7 @@ import { lay, pull } from './pulls';
 import { REST_PATIENCE, callRestApi } from './rest-calls';
 import { CloudError, ServerClient, noAnswer, type ServerAnswer, type ServerRequest } from './server-client';
 import { Session } from './session';
+import { StockExamination } from './stock-examination';
 
 export interface CloudServiceOptions {
   /** The application data folder. */
@@ -68,6 +69,7 @@ class Service implements CloudHost {
   private readonly outboxes: Outboxes;
   private readonly pages = new Set<Caller>();
   private readonly started: Promise<unknown>;
+  private lastExamination: Promise<unknown> = Promise.resolve();
   private isOnline = false;
   private isStarting = true;
 
@@ -197,6 +199,15 @@ class Service implements CloudHost {
     },
     fetchAttachments: async (_, account, files) =>
       fetchAttachments(this.reachable(account), this.outboxes.of(account).store, files),
+
+    examineStock: (_, account, branchIds) => {
+      // A page that is loaded anew asks again while its pass goes on: side by side, the two would tell everything twice.
+      const examination = this.lastExamination.then(async () =>
+        new StockExamination(await this.reader(account), this.outboxes.of(account)).run(branchIds),
+      );
+      this.lastExamination = examination.catch(() => undefined);
+      return examination;
+    },
 
     request: async (_, account, request) => {
       const access = this.reachable(account);

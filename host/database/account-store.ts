@@ -1,5 +1,5 @@
 import type { CloudCommit, CloudCommitAnswer, CloudDocument, CloudWrite } from '../../contracts/cloud';
-import type { StoredDocument } from '../../contracts/database';
+import type { RangeOptions, StoredDocument } from '../../contracts/database';
 
 /**
  * One account's database as the host's cloud service uses it. Calls reject once the database has been closed
@@ -11,6 +11,7 @@ export interface AccountStore {
   readonly syncs: boolean;
   readonly isOpen: boolean;
   readonly outbox: Outbox;
+  read<Doc = StoredDocument>(range: RangeOptions): Promise<Doc[]>;
   /**
    * Writes what a pull brought, without an outbox entry. Local changes that still wait are laid on top, a document
    * that comes out as it was keeps its revision, and a record older than what is here is passed over. Attachments are

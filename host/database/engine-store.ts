@@ -1,4 +1,5 @@
 import type { CloudCommitAnswer, CloudDocument, CloudWrite } from '../../contracts/cloud';
+import type { RangeOptions, Rows } from '../../contracts/database';
 import type { AccountStore, Outbox } from './account-store';
 import type { AccountMethod, Answer, Arguments } from './accounts';
 import { DatabaseError } from './database-error';
@@ -23,6 +24,11 @@ export class EngineStore implements AccountStore, Outbox {
 
   get isOpen(): boolean {
     return !this.ended;
+  }
+
+  async read<Doc>(range: RangeOptions): Promise<Doc[]> {
+    const { rows } = JSON.parse(await this.call('allDocs', { ...range, include_docs: true })) as Rows<Doc>;
+    return rows.map(({ doc }) => doc!);
   }
 
   writePulled(collection: string, records: CloudDocument[]) {
