@@ -17,6 +17,7 @@ const PAYMENT = { selector: 'sv-calculator-modal .sv-entry' };
 const CHANGE = { selector: 'sv-thankyou-modal .change' };
 const CART_LINES = 30;
 const SCAN_INTERVAL = 1000 / 3;
+const EXAMINED = 'out_of_stocks_and_expired_date_stocks_contacts:profile';
 
 const pause = (ms: number) => new Promise(done => setTimeout(done, ms));
 
@@ -58,6 +59,26 @@ export class CounterBench {
     }
     await this.session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
     return times;
+  }
+
+  /**
+   * Scans for as long as the examination of the stock goes on that began with the sale screen, and tells how long that
+   * was. Afterwards it is due again.
+   */
+  async scansWhileExamined(): Promise<{ time: number; scans: number[] }> {
+    const began = Date.now();
+    const endedAt = () => this.till.page.evaluate(key => localStorage.getItem(key), EXAMINED);
+    const scans: number[] = [];
+    do {
+      if (Date.now() - began > 120_000) throw new Error('The examination of the stock does not end.');
+      const count = (scans.length % CART_LINES) + 1;
+      scans.push(await this.timed({ selector: LINE, count }, () => this.till.scan(this.barcode())));
+      await (count === CART_LINES ? this.pay() : pause(SCAN_INTERVAL));
+    } while (!(await endedAt()));
+    const time = Date.parse((await endedAt())!) - began;
+    if (scans.length % CART_LINES) await this.pay();
+    await this.till.page.evaluate(key => localStorage.removeItem(key), EXAMINED);
+    return { time, scans };
   }
 
   /** Scans by the clock, whether or not the till keeps up, and holds the stored receipt against what was scanned. */
