@@ -83,6 +83,18 @@ describe('after a start', () => {
   });
 });
 
+it('follows the sales and the new stock of the demo, which no server knows', async () => {
+  await shop.close();
+  shop = await openTestShop({ guest: true });
+  const item = await stocked(shop, [6], { units: [SHORT] });
+  await sell(shop, paid([[item, 0.5]]));
+  await sell(shop, paid([[item, 1]]));
+  await expect.poll(titles, { timeout: 20_000 }).toEqual(['สินค้าใกล้หมด']);
+  expect(await short()).toMatchObject([{ sumQuantity: 4.5 }]);
+  await shop.get(StockOperations).add(item, SHORT, branch, { addedQuantity: 6, date: new Date().toISOString() });
+  await expect.poll(short, { timeout: 20_000 }).toEqual([]);
+});
+
 describe('on the server', () => {
   it('tells once that sales have brought a unit low, once that it is sold out, and forgets it with new stock', async () => {
     const item = await stocked(shop, [7], { units: [SHORT] });

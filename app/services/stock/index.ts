@@ -3,4 +3,4 @@ export { StockInventoryServices } from './stock-inventory-services';
 export type { Lot, LotChange, Traces } from './stock-lots';
 export { StockOperations } from './stock-operations';
 export type { StockAlertEntry } from './stock-reads';
-export type { StockReportItem, StockTakingDocument } from './stock-settlement';
+export { StockSettlement, type StockReportItem, type StockTakingDocument } from './stock-settlement';

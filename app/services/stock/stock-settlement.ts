@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Observable, Subject, takeUntil } from 'rxjs';
 import type { PendingStocksAnswer } from '../../../contracts/cloud-api';
 import { isOfBranch, type BranchLink, type StockLot, type UnitRecord } from '../../../contracts/rules';
-import { CloudDatabase } from '../../core/cloud';
+import { CloudDatabase, CloudLink } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { takeStock, type DocumentLine } from '../../core/documents';
 import { Logger } from '../../core/logger';
@@ -42,6 +42,7 @@ const BEHIND_OUTBOX = { behindOutbox: true };
 export class StockSettlement {
   private readonly db = inject(LocalDatabase);
   private readonly cloud = inject(CloudDatabase);
+  private readonly link = inject(CloudLink);
   private readonly auth = inject(AuthServices);
   private readonly rest = inject(RestClient);
   private readonly bridge = inject(DesktopBridge);
@@ -118,10 +119,18 @@ export class StockSettlement {
     actions?: string,
     isForced = false,
   ): Promise<{ ok: true } | false> {
+    if (this.auth.user?.isAnonymous) this.examineDemoStock(branchId);
     if (!(await hasShopToken(this.auth, isForced))) return false;
     const answer = await this.rest.post('inventory/stocks', { branchId, items, actions }, BEHIND_OUTBOX);
     if (!answer.ok) throw answer;
     return answer;
+  }
+
+  /** No server knows the demo's lots: its lists follow those on this computer. Nobody waits for it. */
+  examineDemoStock(branchId: string): void {
+    this.link
+      .call('examineStock', this.db.userUID ?? '', [branchId])
+      .catch((error: unknown) => Logger.warn('The stock could not be examined', error));
   }
 
   /**
