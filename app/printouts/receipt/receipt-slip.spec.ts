@@ -43,6 +43,13 @@ describe('lines', () => {
   });
 });
 
+it('splits a total that includes the VAT into rows that add up to it', () => {
+  const receipt = { hasVAT: true, includeVAT: true, nonTaxableValue: 13, taxableValue: 80.625 / 1.07 };
+  const vat = { slug: 'vat7', price: 80.625 - receipt.taxableValue, enabled: true };
+  // 93.625 is paid as 93.63.
+  expect(billPriceRows(receipt, [vat], translate).map(([, value]) => value)).toEqual(['13.00', '75.36', '5.27']);
+});
+
 it('sets the bill’s discount and VAT between the sums that they are worked out from', () => {
   const sums = { totalBeforeDiscount: 1200, totalAfterDiscount: 1080, taxableValue: 1009.3458, hasVAT: true };
   const prices = [

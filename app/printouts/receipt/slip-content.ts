@@ -60,6 +60,7 @@ export interface SlipReceipt {
   refNo2?: string | null;
   to?: Party | null;
   hasVAT?: boolean | null;
+  includeVAT?: boolean | null;
   totalBeforeDiscount?: Amount;
   totalAfterDiscount?: Amount;
   nonTaxableValue?: Amount;
@@ -143,12 +144,18 @@ export function billPriceRows(
     const rows: (SlipRow | false)[] = [
       isDiscount && before !== 0 && ['มูลค่าก่อนหักส่วนลด', amount(before)],
       isVAT && !!receipt.nonTaxableValue && ['มูลค่าไม่มีหรือยกเว้นภาษี', amount(receipt.nonTaxableValue)],
-      isVAT && !!receipt.taxableValue && [`มูลค่าที่คำนวณภาษี ${rate}`, amount(receipt.taxableValue)],
+      isVAT && !!receipt.taxableValue && [`มูลค่าที่คำนวณภาษี ${rate}`, amount(taxedValue(receipt, toNumber(price)))],
       !!enabled && [`${name ? translate(name) : ''} ${rate}`, price ? signedAmount(price) : ' - '],
       isDiscount && after > 0 && ['มูลค่าหลังหักส่วนลด', amount(after)],
     ];
     return rows.filter(row => row !== false);
   });
+}
+
+/** Of prices that include the VAT it is what the printed tax leaves: rounded each by itself, the rows may miss a satang. */
+function taxedValue({ includeVAT, taxableValue, nonTaxableValue }: SlipReceipt, vat: number): number {
+  const [taxed, exempt] = [toNumber(taxableValue), toNumber(nonTaxableValue)];
+  return includeVAT === true ? (toSatang(taxed + vat + exempt) - toSatang(vat) - toSatang(exempt)) / 100 : taxed;
 }
 
 /** In the order of the channels' numbers, from 1. */
