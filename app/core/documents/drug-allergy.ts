@@ -57,6 +57,8 @@ function namesSame(avoided: string, given: string): boolean {
   // Vitamin B without a number is all of them.
   if (VITAMIN.test(short)) return short === long || (short === 'vitaminb' && long.startsWith(short));
   if (short.length >= SHORTEST_ABBREVIATION && long.startsWith(short)) return true;
+  // An entry may be shorter still: "para, ibu".
+  if (/^[a-z]+$/.test(avoided) && given.startsWith(avoided)) return true;
   const [shorter, longer] = [likenessOf(avoided), likenessOf(given)].sort(byLength);
   if (shorter === longer) return true;
   if (shorter.length >= SHORTEST_STEM && longer.includes(shorter)) return true;

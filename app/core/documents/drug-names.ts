@@ -47,6 +47,7 @@ const LIKENESSES: [RegExp, string][] = [
   [/(.)\u0e31ย/g, 'ไ$1'],
   [/\u0e31ล/g, '\u0e31น'],
   [/^แอ/, 'อ'],
+  [/เ([ก-ฮ])/g, '$1\u0e34'],
   [/ะ/g, ''],
   [/ร/g, 'ล'],
   [/ป/g, 'พ'],
@@ -96,7 +97,7 @@ const OTHER_WORDS = sounds(`
   gram milligram microgram mcg meq mmol unit percent per usp gpo
   drug medicine medication group class family type derivative allergy allergic all and with the other related rash
   for use from equivalent equiv contains containing each day daily hour normal dextrose diluent concentrate lyophilized
-  odt pressurised metered actuation puff aqueous prefilled syringe pen penfill cartridge leaf root seed fruit herb herbal
+  odt pressurised metered actuation puff aqueous prefilled syringe preservative pen penfill cartridge leaf root seed fruit herb herbal
   cough itch itching swelling urticaria angioedema anaphylaxis severe suspected history
 `);
 
@@ -107,11 +108,11 @@ const OTHER_THAI_WORDS = sounds(`
   รับประทาน ออกฤทธิ์นาน ออกฤทธิ์ สำหรับ เด็ก ผู้ใหญ่ สูตร ผสม วิตามิน มิลลิกรัม มิลลิลิตร ไมโครกรัม เปอร์เซ็นต์ ยูนิต
   กลุ่ม ตระกูล ประเภท ทุกตัว ทั้งหมด ผื่น
   เชื่อม ขนาด ความแรง เข้มข้น รสส้ม รสองุ่น รสมินต์ รสสตรอเบอร์รี่ กลิ่น สมุนไพร องค์การเภสัชกรรม
-  มีอาการ อาการ แล้ว ทำให้ รุนแรง บวม ลมพิษ หายใจ ประวัติ สงสัย
+  มีอาการ อาการ แล้ว ทำให้ รุนแรง บวม ลมพิษ หายใจ ประวัติ สงสัย ตอนเด็ก ตั้งแต่
 `);
 
 /** Too short to be looked for inside a name: they count at its beginning, or alone. */
-const THAI_OPENINGS = new RegExp(`^(${sounds('เคย แพ้ กิน ใช้ ฉีด ตัวยา ยา ที่มี กรด').join('|')})+`);
+const THAI_OPENINGS = new RegExp(`^(${sounds('เคย กิน ทาน ใช้ ฉีด ตัวยา ยา ที่มี กรด').join('|')})+`);
 const SHORT_THAI_WORDS = sounds('น้ำ ผง เจล ฉีด ทา กิน พ่น อม ตา หู จมูก ปาก กรัม ซีซี ขวด แผง ซอง หลอด กล่อง แห้ง ทุก');
 
 const longestFirst = (words: string[]) => words.toSorted((one, other) => other.length - one.length).join('|');
@@ -129,6 +130,8 @@ const INHALER = /haler$/;
 /** What is written in ways that no rule of sound brings together. */
 const SPELLINGS: [RegExp, string][] = [
   [/เเ/g, 'แ'],
+  // Only its tone mark tells "allergic to" from the end of lorazepam.
+  [/แพ้/g, ' '],
   [/\bpen\W*(?:vk?|g)\b/g, 'penicillin'],
   [/amox[iy]?\W?clav\b/g, ' amoxicillin clavulanate'],
   [/\bco\W(?=trim)/g, 'co'],
