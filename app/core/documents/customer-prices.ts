@@ -1,4 +1,4 @@
-import { isOfUnit, toNumber, type PriceRecord } from '../../../contracts/rules';
+import { isOfUnit, toNumber, withoutNoise, type PriceRecord } from '../../../contracts/rules';
 import { Logger } from '../logger';
 import { WALK_IN } from '../records';
 import { STOCK_PRICE } from './pos-item';
@@ -18,7 +18,7 @@ export function priceFor(line: DocumentLine, customerType: string): void {
   if (customerType === WALK_IN && original?.customerType === STOCK_PRICE) {
     line.pos = { ...original };
     line.price = { ...original };
-    line.pricePerUnit = toNumber(original.pricePerUnit);
+    charge(line, toNumber(original.pricePerUnit));
     return;
   }
   const price = findPrice(line, customerType);
@@ -30,6 +30,13 @@ export function priceFor(line: DocumentLine, customerType: string): void {
   const pricePerUnit = toNumber(price.pricePerUnit);
   line.pos = { name, customerType: price.customerType || '', pricePerUnit, isNotDefault: !price.isDefault };
   line.price = { ...price, name };
+  charge(line, pricePerUnit);
+}
+
+/** A discount keeps its percentage: the baht off a higher price could be more than all of the new one. */
+function charge(line: DocumentLine, pricePerUnit: number): void {
+  const before = toNumber(line.pricePerUnit);
+  if (line.discountPrice && before) line.discountPrice = withoutNoise((line.discountPrice * pricePerUnit) / before);
   line.pricePerUnit = pricePerUnit;
 }
 

@@ -150,6 +150,15 @@ describe('prices of customer types', () => {
     expect(receipt.items[0]).toMatchObject({ pricePerUnit: 110, pos: stockPrice });
   });
 
+  it('leave a discount its percentage, so that it is never more than the price', () => {
+    const receipt = new Receipt();
+    const line = paracetamol({ prices, pricePerUnit: 100, discountPercent: 90, discountPrice: 90 });
+    receipt.addItem(line, 1, { unit: box });
+    receipt.updateSelectedItemPricesByCustomerType('wholesale_customer');
+    receipt.calculate();
+    expect(receipt.items[0]).toMatchObject({ discountPercent: 90, discountPrice: 72, total: 8 });
+  });
+
   it('are those of the line’s own unit', () => {
     const wholesale = { customerType: 'wholesale_customer' };
     const ofUnits = [
