@@ -30,7 +30,7 @@ import { InventoryActions, type ShownPromotion } from '../../store';
 import { SharedListModule } from '../../widgets/shared';
 import { GridKeys } from './grid-keys';
 import { ItemRow } from './item-row';
-import { LabelContents, labelExpiry } from './label-contents';
+import { LabelContents } from './label-contents';
 import { TileList, type TileQuery } from './tile-list';
 import {
   getItemPOSMaxColumns,
@@ -166,11 +166,6 @@ export class ItemList {
     });
   }
 
-  /** The first page of the current category. */
-  refreshItems(): void {
-    this.getItems();
-  }
-
   /** Gives up the list; nothing can be picked until the next one is asked for. */
   resetItems(): void {
     this.isResting = true;
@@ -196,10 +191,6 @@ export class ItemList {
   refreshItemStocks(keys: readonly ItemUnitKey[], isMarked = false): void {
     if (keys.length)
       void this.list.refreshStocks(keys, isMarked).then(items => this.onItemStocksRefreshed.emit({ items }));
-  }
-
-  findEXPDateInItemStock(item: DocumentLine, _unit?: UnitRecord | null, content?: ItemContent | null): string {
-    return labelExpiry(item, content);
   }
 
   getItemContent(item: DocumentLine, unit: UnitRecord | null | undefined): ItemContent {
