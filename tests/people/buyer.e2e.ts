@@ -189,16 +189,20 @@ it('learns what another till notes during the day, and sells without waiting for
   await act(till, 'ยกเลิก');
   await backAtCounter(till);
 
-  // The server is slow to tell of the allergy: the drug is in the cart by then.
+  // The server is slow to tell of the allergy: the drug is being paid for by then.
   await first.write(allergy('1', 'Paracetamol'));
   await allSent(first);
   server.freeze();
   await chooseBuyer(till, 'สมพร');
   await ringUp(till, STOCKED);
+  await till.key('F4');
+  await opens(till, 'sv-calculator-modal');
   server.thaw();
   expect(await till.answer('เรียกดูข้อมูลการแพ้ยา')).toContain('สมพร');
   await till.sees('Paracetamol', 'sv-customer-drug-allergy-modal');
   await till.key('F8');
+  await till.page.waitForSelector('sv-customer-drug-allergy-modal', { hidden: true });
+  await till.press('ปิด', 'sv-calculator-modal');
   await backAtCounter(till);
   await till.sees('แพ้ยา Amoxicillin, Paracetamol', FIELD);
   await sell(till, []);

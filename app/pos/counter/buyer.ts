@@ -3,7 +3,7 @@ import { Store } from '@ngrx/store';
 import type { Party } from '../../../contracts/rules';
 import { CacheStore } from '../../core/database';
 import { type DocumentLine, type DrugAllergy, type Receipt, isAllergicTo } from '../../core/documents';
-import { AlertServices, ToastService } from '../../platform/alerts';
+import { AlertServices } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
 import { CustomerServices } from '../../services/people';
 import { CustomerActions } from '../../store';
@@ -29,7 +29,6 @@ export class Buyer {
   private readonly alerts = inject(AlertServices);
   private readonly i18n = inject(I18nService);
   private readonly store = inject(Store);
-  private readonly toast = inject(ToastService);
   private asking: Receipt | undefined;
 
   /** The picker is being opened: its answer is for this receipt, whichever is on the counter by then. */
@@ -83,17 +82,11 @@ export class Buyer {
     return receipt === this.open.current() && !!(await this.panel?.openDrugAllergyModel(false));
   }
 
-  /** Allergies have come from another till after the buyer was chosen. A payment that has begun is not interrupted. */
-  warnOfNews(allergies: readonly DrugAllergy[], isPaying: boolean): void {
+  /** Allergies have come from another till after the buyer was chosen. They interrupt a payment, too. */
+  warnOfNews(allergies: readonly DrugAllergy[]): void {
     const receipt = this.open.current();
     const isNews = ({ commonName }: DocumentLine) => isAllergicTo(commonName, allergies);
-    if (!isPaying) return void this.turns.take(() => this.warnOfLines(receipt, isNews));
-    // The lines get their marks, for when the payment is given up.
-    if (!this.open.isLocked(receipt)) void this.readAllergies(receipt);
-    for (const { name } of receipt.items.filter(isNews))
-      void this.toast.danger(
-        this.i18n.text('pos.drug_allergy_confirm.message', { drug: name, customer: receipt.to?.name }),
-      );
+    void this.turns.take(() => this.warnOfLines(receipt, isNews));
   }
 
   /** The standing note about the buyer, which stays with the customer after this sale. */
