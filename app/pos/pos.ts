@@ -98,10 +98,10 @@ export class Pos implements OnDestroy {
   protected readonly notification = signal('');
   protected readonly isLocked = computed(() => (this.open.revision(), this.open.isLocked(this.open.current())));
 
-  protected readonly paying = inject(Paying);
+  protected readonly promotions = inject(CounterPromotions);
+  private readonly paying = inject(Paying);
   private readonly scanning = inject(Scanning);
   private readonly settings = inject(SaleSettings);
-  private readonly promotions = inject(CounterPromotions);
   private readonly notes = inject(SaleNotes);
   private readonly stockWatch = inject(StockWatch);
   private readonly display = inject(CustomerDisplayBridge);
@@ -177,11 +177,15 @@ export class Pos implements OnDestroy {
     this.focusItemList();
   }
 
-  /** The panel also answers when it is told whom to show; only the cashier's own choice changes a receipt. */
-  protected onCustomerSelect({ model, from }: ContactChoice): void {
-    if (from !== 'panel') return;
+  /** In the very moment of the choice: an F4 or a change of slot right behind it must find the buyer on the receipt. */
+  protected onCustomerSelect({ model }: ContactChoice): void {
     this.focusItemList();
     void this.buyer.choose(model);
+  }
+
+  /** The picture has been read by the time the panel is done with a buyer. */
+  protected showBuyerPicture(): void {
+    if (!this.visit?.closed) this.display.setCustomer(this.open.current().to);
   }
 
   protected onPriceInformationUpdate({ receipt, customerRemark }: PriceUpdate): void {

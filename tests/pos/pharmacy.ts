@@ -72,3 +72,20 @@ export function refuseCalls(till: Till, ...words: string[]): Promise<void> {
     };
   }, words);
 }
+
+/** The page's calls that hold this word wait, until the function that is given back lets them go. */
+export async function holdCalls(till: Till, word: string): Promise<() => Promise<void>> {
+  const release = await till.page.evaluateHandle(word => {
+    const { send } = WebSocket.prototype;
+    const held: (() => void)[] = [];
+    WebSocket.prototype.send = function (data) {
+      if (typeof data === 'string' && data.includes(word)) held.push(() => send.call(this, data));
+      else send.call(this, data);
+    };
+    return () => {
+      WebSocket.prototype.send = send;
+      for (const call of held) call();
+    };
+  }, word);
+  return () => release.evaluate(release => release());
+}

@@ -148,9 +148,11 @@ export class AlertServices {
   private async open(options: AlertOptions): Promise<HTMLIonAlertElement | undefined> {
     try {
       const alert = await this.alerts.create(this.translateHeaderAndButtonText(options));
-      // Escape backs out where a button does; the kit would answer for none of them.
-      alert.addEventListener('keydown', ({ key }) => {
-        if (key === 'Escape') alert.querySelector<HTMLElement>('.alert-button-role-cancel')?.click();
+      alert.addEventListener('keydown', event => {
+        // The Enter that has led to the question may still be held down: it is no answer.
+        if (event.key === 'Enter' && event.repeat) event.preventDefault();
+        // Escape backs out where a button does; the kit would answer for none of them.
+        if (event.key === 'Escape') alert.querySelector<HTMLElement>('.alert-button-role-cancel')?.click();
       });
       await alert.present();
       // Enter then answers with the main button.

@@ -6,6 +6,7 @@ import { toNumber, toSatang } from '../../../contracts/rules';
 import { CacheStore } from '../../core/database';
 import type { Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
+import { delay } from '../../core/utils';
 import { AlertServices, ToastService } from '../../platform/alerts';
 import { ModalService } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
@@ -34,6 +35,9 @@ const NOTHING_DUE: Tender = {
 
 /** The cashier's next keys come quicker than a dialog slides in or out. */
 const AT_ONCE = { animated: false };
+
+/** A hand that is used to cash presses Enter twice, to pay and to go on: the second must not vouch for a transfer. */
+const BEFORE_TRANSFER_QUESTION = 500;
 
 /** From F4 to the next empty receipt: the checks, the money, the stored sale and the thanks. */
 @Injectable()
@@ -138,6 +142,8 @@ export class Paying {
     const amount = toSatang(payVia.qrcode) / 100;
     this.display.presentQRCodeModal(await this.promptPayAccount(), { amount, autoAmount });
     try {
+      await delay(BEFORE_TRANSFER_QUESTION);
+      await this.turns.allTaken();
       return await this.alerts.ask({
         message: this.i18n.text('pos.transfer.message', { amount: formatCurrency(amount, this.locale, '฿') }),
         submit: this.i18n.text('pos.transfer.submit'),

@@ -78,6 +78,8 @@ export class RingUp {
     if (!line) return undefined;
     // A line that is there keeps its price: the cashier may have chosen it.
     if (index >= lines) receipt.updateSelectedItemPricesByCustomerType(receipt.to?.customerType ?? '', false, index);
+    // A unit that has no price at all has none to fall below, and would be given away without a question.
+    line.isPriceLower ||= !line.pricePerUnit;
 
     this.open.changed(receipt, line);
     void this.notes.showSellerNote(item.remarks?.seller);

@@ -70,7 +70,11 @@ export class ProductShelf {
     this.ringUp.added
       .pipe(debounceTime(RECOUNT_PAUSE), takeUntilDestroyed())
       .subscribe(({ receipt }) => this.grid().refreshItemStocks(receipt.getItemIds()));
-    this.open.shown.pipe(takeUntilDestroyed()).subscribe(receipt => this.showLabelsOf(receipt));
+    this.open.shown.pipe(takeUntilDestroyed()).subscribe(receipt => {
+      // One Enter too many after a sale would hand its last tile to the next customer.
+      this.grid().clearMark();
+      this.showLabelsOf(receipt);
+    });
     paying.stored.pipe(takeUntilDestroyed()).subscribe(receipt => this.grid().refreshItemStocks(receipt.getItemIds()));
     paying.finished.pipe(takeUntilDestroyed()).subscribe(() => this.searchBar().search(''));
   }

@@ -61,6 +61,8 @@ export class ContactComponent implements OnDestroy {
   readonly showActions = input(true);
   /** A row among rows, as in the cart; otherwise a field with a frame. */
   readonly flat = input(false);
+  /** The user's own choice, before anything has been read about it. */
+  readonly onChoice = output<ContactChoice>();
   /** For a customer it comes when his allergies have been read, or have turned out unreadable. */
   readonly onSelect = output<ContactChoice>();
   /** Allergies of the chosen customer that have become known since `onSelect`, such as another till has noted. */
@@ -165,8 +167,9 @@ export class ContactComponent implements OnDestroy {
     // The same customer keeps his warning while it is read again.
     if (party._id !== this.party()._id) this.allergies.set([]);
     this.party.set(party);
+    if (party._id) this.menus.close(this.menuName());
+    if (from) this.onChoice.emit({ model: model ?? undefined, from });
     if (party._id) {
-      this.menus.close(this.menuName());
       const [allergies] = await Promise.all([this.readAllergies(party), this.avatars.load(party)]);
       if (turn !== this.turn) return;
       this.allergies.set(allergies);
