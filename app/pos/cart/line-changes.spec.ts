@@ -21,6 +21,15 @@ it('leaves nothing of the former unit on a line', () => {
   expect(line).toMatchObject({ promotion: null, discountPrice: 0, content: { dosage: 1, exp: '12/03/2031' } });
 });
 
+it.each([
+  ['takes the promotion of the new unit', promotedBox(), 'strips'],
+  ["keeps the cashier's discount in place of it", { ...promotedBox(), promotion: null }, undefined],
+])('a change of unit %s', (_, line, applied) => {
+  const details = { unit: strip, price: { pricePerUnit: 45 }, quantity: 1, discountPrice: 4.5 };
+  applyDetails(line, details, { 'items:a:แผง': { _id: 'strips' } });
+  expect(line.promotion?._id).toBe(applied);
+});
+
 it('keeps price, promotion and label when only the quantity is set', () => {
   const line = promotedBox();
   applyDetails(line, { unit: box, stock: { _id: 'lot' }, quantity: 3, discountPrice: 40 });

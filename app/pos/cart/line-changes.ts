@@ -1,6 +1,7 @@
 import { toNumber, type PriceRecord, type StockLot, type UnitRecord } from '../../../contracts/rules';
 import type { DocumentLine } from '../../core/documents';
 import { dateInWords } from '../../core/utils';
+import { promotionOf, type ItemPromotions } from '../counter/item-promotions';
 
 export interface LineDetails {
   unit?: UnitRecord | null;
@@ -28,7 +29,7 @@ export const hasUnitTwice = (lines: readonly DocumentLine[], line: DocumentLine,
   );
 
 /** Puts what the cashier has set in the details onto the line. */
-export function applyDetails(line: DocumentLine, details: LineDetails): void {
+export function applyDetails(line: DocumentLine, details: LineDetails, promotions: ItemPromotions = {}): void {
   const { unit, stock, price, prices, quantity, discountPercent, discountPrice } = details;
   Object.assign(line, { quantity: toNumber(quantity), discountPercent, discountPrice });
   if (!unit) return;
@@ -45,6 +46,8 @@ export function applyDetails(line: DocumentLine, details: LineDetails): void {
   line.isPriceLower = toNumber(line.pricePerUnit) <= toNumber(unit.costPerUnit);
   // A promotion is for one unit: the price of a box is not that of a strip.
   if (line.promotion) Object.assign(line, { promotion: null, discountPercent: 0, discountPrice: 0 });
+  // The new unit's own applies as on its tile, unless the cashier has granted a discount.
+  if (!line.discountPrice) line.promotion = promotionOf(promotions, line, unit.name);
 }
 
 function charge(line: DocumentLine, price: PriceRecord | null | undefined): void {

@@ -31,6 +31,7 @@ import { I18nService } from '../../platform/texts';
 import { keypadKey } from '../../widgets/keypad';
 import { ItemQuantity } from '../../widgets/number-input';
 import { SharedListModule } from '../../widgets/shared';
+import type { ItemPromotions } from '../counter/item-promotions';
 import { ItemDetailPopover, type ItemDetailAnswer } from '../item-detail';
 import { applyDetails, hasUnitTwice, steppedCursor } from './line-changes';
 
@@ -62,6 +63,7 @@ export class SelectedItems {
   readonly receipt = input.required<Receipt>();
   /** Counts the changes that the receipt has had in place. */
   readonly revision = input(0);
+  readonly promotions = input<ItemPromotions>({});
   readonly disabled = input(false);
 
   /** A removed line is reported with the quantity 0. */
@@ -181,7 +183,7 @@ export class SelectedItems {
       'item-detail-component',
     );
     const { submit = false, cancel = false } = answer;
-    if (submit && this.valid(item, answer)) applyDetails(item, answer);
+    if (submit && this.valid(item, answer)) applyDetails(item, answer, this.promotions());
     if (cancel) {
       this.onItemRemoved.emit(item);
       this.remove(item);
