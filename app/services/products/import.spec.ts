@@ -72,6 +72,7 @@ it('stores nothing of an import that fails at one of its last rows', async () =>
   await items.createItems([row(599)]);
   const rows = Array.from({ length: 600 }, (_, index) => row(index));
   await expect(items.createItems(rows)).rejects.toMatchObject({ status: 409 });
+  await vi.waitFor(async () => expect(await shop.store.outbox.size()).toBe(0), 50_000);
   const counts = ['items', 'item_prices', 'inventory_stocks', 'item_histories'].map(cloudCount);
   expect([await items.countItems(), ...(await Promise.all(counts))]).toEqual([1, 1, 1, 1, 1]);
 });
