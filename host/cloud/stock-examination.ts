@@ -27,7 +27,7 @@ import type { Access } from './access';
 import type { OutboxSender } from './outbox-sender';
 
 /** Products that are gone through at a time: a scan passes through this thread and the database's, between two. */
-const PORTION = 40;
+const PORTION = 20;
 const WRITES_AT_ONCE = 100;
 const LAST = '\uffff';
 

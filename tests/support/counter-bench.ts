@@ -70,7 +70,7 @@ export class CounterBench {
     const endedAt = () => this.till.page.evaluate(key => localStorage.getItem(key), EXAMINED);
     const scans: number[] = [];
     do {
-      if (Date.now() - began > 120_000) throw new Error('The examination of the stock does not end.');
+      if (Date.now() - began > 300_000) throw new Error('The examination of the stock does not end.');
       const count = (scans.length % CART_LINES) + 1;
       scans.push(await this.timed({ selector: LINE, count }, () => this.till.scan(this.barcode())));
       await (count === CART_LINES ? this.pay() : pause(SCAN_INTERVAL));
