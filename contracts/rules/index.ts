@@ -1,3 +1,4 @@
+export * from './barcodes';
 export * from './ids';
 export * from './kebab-case';
 export * from './numbers';

@@ -4,7 +4,8 @@ import { chooseBuyer, nextCustomer, payCash, ringUp, sell, tilesOf, totalOf } fr
 import { Server, Till } from '../support';
 import { ROWS, VIEW, choose, fillForm, openProduct, saveDialog, toCounter, valueOf } from './steps';
 
-const [STRIP, BOX] = ['8850000000017', '8850000000024'];
+// The form stores the box's code in capitals and with its blank; the counter must find it all the same.
+const [STRIP, BOX] = ['8850000000017', 'para 500-x12'];
 const [PRODUCT, UNIT, PRICE] = ['sv-item-form', 'sv-item-unit-form', 'sv-item-price-form'];
 const WHOLESALER = { _id: 'customers:clinic', type: 'customer', name: 'Clinic', customerType: 'wholesale_customer' };
 
@@ -87,6 +88,13 @@ it('keeps lots with their unit, asks before losing anything, and shows only the 
   expect(await till.answer('ลบหน่วยนับ')).toContain('สต๊อกสินค้าที่อยู่ในหน่วยนับนี้จะถูกลบทั้งหมด');
   await till.noLongerSees('ลังเล็ก', VIEW);
   expect(await lotsOf(box)).toEqual([]);
+
+  // The sample prices bear no mark that they are the default ones.
+  await till.press('ราคาขาย', '.sv-tabs');
+  await till.click('sv-item-prices tbody .sv-link');
+  await till.press('ลบราคาขาย', 'ion-modal');
+  expect(await till.answer('ตกลง')).toContain('ไม่สามารถลบราคาขาย');
+  await till.press('ปิด', 'ion-modal');
 
   await till.press('ข้อมูลทั่วไป', '.sv-tabs');
   await till.press('แก้ไข', VIEW);

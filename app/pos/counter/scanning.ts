@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Subject } from 'rxjs';
-import { MAIN_BRANCH, type ItemRecord, type UnitRecord } from '../../../contracts/rules';
+import { barcodeKey, MAIN_BRANCH, type ItemRecord, type UnitRecord } from '../../../contracts/rules';
 import type { DocumentLine, PosItem, Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
 import { AlertServices, ToastService } from '../../platform/alerts';
@@ -20,7 +20,9 @@ import { SaleSettings } from './sale-settings';
 import { Turns } from './turns';
 
 export const findUnitByBarcode = (units: readonly UnitRecord[] | undefined, code: string): UnitRecord[] =>
-  (units ?? []).filter(({ barcode, barcodes }) => (barcode ? barcode === code : barcodes?.includes(code)));
+  (units ?? []).filter(({ barcode, barcodes }) =>
+    (barcode ? [barcode] : (barcodes ?? [])).some(own => barcodeKey(String(own)) === barcodeKey(code)),
+  );
 
 /** Turns scans into lines. A scan that puts nothing into the cart always says so: its goods would leave unpaid. */
 @Injectable()

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { ItemRecord } from '../../../contracts/rules';
+import { barcodeKey, type ItemRecord } from '../../../contracts/rules';
 import { LocalDatabase } from '../../core/database';
 import { PosItem } from '../../core/documents';
 import { fillModel } from '../../core/records';
@@ -105,7 +105,7 @@ export class ItemLists {
   async getItemsByBarcode(barcode: string, isRaw?: false): Promise<PosItem[]>;
   async getItemsByBarcode(barcode: string, isRaw?: boolean): Promise<ItemRecord[] | PosItem[]> {
     const { rows } = await this.db
-      .query<ItemRecord>('item_barcodes', { keys: [`item:${barcode.trim()}`], include_docs: true })
+      .query<ItemRecord>('item_barcodes', { keys: [`item:${barcodeKey(barcode)}`], include_docs: true })
       .catch((error: unknown) => {
         report('[113.017]', error);
         throw error;

@@ -1,4 +1,5 @@
 import type { StoredDocument } from '../../../contracts/database';
+import { barcodeKey } from '../../../contracts/rules';
 import { list, nameKey, record, text, type View } from './view';
 
 const byName = (field: string): View => ({
@@ -25,11 +26,11 @@ export const itemViews: Record<string, View> = {
   },
   /** The scanner's way to a product: "item:" and the exact barcode of one of its units. */
   item_barcodes: {
-    version: 1,
+    version: 2,
     keys: doc => {
       if (doc['type'] !== 'item') return [];
       const units = list(doc['units']).map(unit => record(unit)['barcode']);
-      const codes = [...list(doc['barcodes']), ...units].map(code => text(code).trim()).filter(Boolean);
+      const codes = [...list(doc['barcodes']), ...units].map(code => barcodeKey(text(code))).filter(Boolean);
       return [...new Set(codes)].map(code => `item:${code}`);
     },
   },
