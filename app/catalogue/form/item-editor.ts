@@ -119,8 +119,7 @@ export class ItemEditComponent extends ItemEditor {
 
   protected async write(data: ItemData): Promise<void> {
     const item = await this.items.updateItem(data);
-    // A picture that was kept has a page-local address; the list knows that one already.
-    if (!data.pictureURL?.startsWith('blob:')) PictureCache.ProductPictures[item._id] = data.pictureURL ?? '';
+    if ('pictureURL' in data) PictureCache.ProductPictures[item._id] = data.pictureURL ?? '';
     this.store.dispatch(InventoryActions.updatedItem({ item }));
     await this.finish('inventory.page.toast.updated_success', this.memory.addressOf(item._id));
     this.openSales.warnAbout(item);

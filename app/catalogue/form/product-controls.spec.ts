@@ -60,6 +60,15 @@ it('carries what it has no field for through an edit, and leaves the cost and th
   expect(Object.keys(record).filter(field => /^(default|cost|sku|units)/.test(field))).toEqual([]);
 });
 
+it.each([
+  ['', [], false],
+  ['blob:stored', [], false],
+  ['blob:stored', [{ pictureURL: undefined }], true],
+  ['', [{ pictureURL: 'data:image/jpeg;base64,AA' }], true],
+])('with the picture "%s" and the changes %j the record speaks of the picture: %s', (pictureURL, changes, speaks) =>
+  expect('pictureURL' in entered(changes, { _id: 'items:1', pictureURL }).record).toBe(speaks),
+);
+
 it('keeps a dose in words, and one time of the meal', () => {
   const doses = { content_num_breakfast: 'ครึ่ง', content_num_lunch: '1.5', content_before_meals: true };
   expect(entered([doses, { content_after_meals: true }]).record.content).toMatchObject({

@@ -68,7 +68,8 @@ export function productRecord(values: ProductValues, stored: ItemRecord | undefi
   const name = values.displayName.trim();
   const general = {
     _id: stored?._id ?? '',
-    pictureURL: values.pictureURL,
+    // Only a picture that was chosen or removed here: the stored one may have arrived since the form was filled.
+    ...(values.pictureURL !== (stored?.pictureURL ?? '') && { pictureURL: values.pictureURL }),
     status: values.status,
     itemType: values.itemType,
     category: { _id: values.category || null },

@@ -56,6 +56,7 @@ export class ItemRecords {
     return Object.assign(fillModel(new PosItem(), record), { id: _id });
   }
 
+  /** Data without a `pictureURL` leaves the picture as it is; an empty one removes it. */
   async updateItem(data: ItemData): Promise<Stored<ItemRecord>> {
     const history = this.histories.entry({ item: data, title: 'แก้ไขข้อมูลทั่วไป', historyType: 'item:update' });
     const notFound = failure('not_found_item', 'updateItem', { item: data });
@@ -65,7 +66,8 @@ export class ItemRecords {
       () => requireRecord(this.db, data._id, notFound),
       stored => {
         const merged = { ...stored, ...data, _id: stored._id, _rev: stored._rev };
-        const _attachments = picturesAfter(data.pictureURL, stored._attachments);
+        const _attachments =
+          'pictureURL' in data ? picturesAfter(data.pictureURL, stored._attachments) : { ...stored._attachments };
         losesPicture = PICTURE in (stored._attachments ?? {}) && !(PICTURE in _attachments);
         const derived = derivedFields(merged, timeStamp());
         return { record: { ...merged, ...derived, categories: [], pictureURL: '', _attachments }, cloud: [history] };

@@ -77,6 +77,7 @@ it('keeps, replaces and removes a product’s picture', async () => {
   const { pictureURL } = await items.getItem(_id);
   expect(pictureURL).toMatch(/^blob:/);
   await items.updateItem({ _id, shortName: 'P', pictureURL });
+  await items.updateItem({ _id, shortName: 'Q' });
   expect(await stored()).toMatchObject({ length: 9 });
   const { _rev } = await items.updateItem({ _id, pictureURL: '' });
   expect(await stored()).toBeUndefined();
