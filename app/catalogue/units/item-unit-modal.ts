@@ -15,7 +15,7 @@ import { EditorDialog, PageBar } from '../shared';
 import { ItemUnitForm } from './item-unit-form';
 import { isBelowCost, walkInPrice } from './unit-rules';
 
-const DUPLICATES = ['already_exist_unit_name', 'already_exist_unit_contains'];
+const REFUSALS = ['already_exist_unit_name', 'already_exist_unit_contains', 'unsettled_unit'];
 
 /** What adding and changing a unit have in common: the checks, the question about its cost, and who is told. */
 @Directive()
@@ -32,18 +32,22 @@ abstract class ItemUnitModal extends EditorDialog {
   protected abstract write(data: UnitData): Promise<void>;
 
   protected submit(): Promise<void> {
-    return this.saving.run('changeProducts', async () => {
+    return this.change(async () => {
       const refusal = this.form().refusal();
       if (refusal) return this.saving.refuse(refusal);
       const data = this.form().getData();
       if (!(await this.acceptsCost(await this.salePrice(data), data.costPerUnit))) return;
-      try {
-        await this.write(data);
-      } catch (error) {
-        if (!isServiceFailure(error) || !DUPLICATES.includes(error.code)) throw error;
-        this.saving.refuse(`inventory.item_unit.toast.${error.code}`);
-      }
+      await this.write(data);
     });
+  }
+
+  protected change(write: () => Promise<void>): Promise<void> {
+    return this.saving.run('changeProducts', () =>
+      write().catch((error: unknown) => {
+        if (!isServiceFailure(error) || !REFUSALS.includes(error.code)) throw error;
+        this.saving.refuse(`inventory.item_unit.toast.${error.code}`);
+      }),
+    );
   }
 
   protected async finish(key: string, unit: UnitRecord, deleted = false): Promise<void> {
@@ -133,7 +137,7 @@ export class ItemUnitEditModal extends ItemUnitModal {
     const [item, unit] = [this.item(), this.itemUnit()];
     if (unit.isDefault)
       return this.alerts.tell(this.i18n.text('inventory.item_unit.form.alert.default', { value: unit.name }));
-    return this.saving.run('changeProducts', async () => {
+    return this.change(async () => {
       if (!(await this.confirms('inventory.item_unit.form.confirm.delete'))) return;
       const lots = await this.items.getUnitLots(item, unit);
       if (lots.length && !(await this.confirms('inventory.item_unit.form.confirm.stock_delete'))) return;

@@ -29,8 +29,8 @@ import {
   type ImportProgress,
   type ItemData,
 } from '../products';
-import { timeStamp, withFreshToken } from '../shared';
-import type { LotData } from './lots';
+import { failure, timeStamp, withFreshToken } from '../shared';
+import { isLeakedPendingLot, type LotData } from './lots';
 import { RECORDS } from './operation-records';
 import { StockLots, type Lot, type LotChange } from './stock-lots';
 import { StockReads } from './stock-reads';
@@ -200,8 +200,14 @@ export class StockOperations {
     return changed;
   }
 
-  /** A unit goes with its lots in every branch; each is written off as if it had been deleted or cleared by hand. */
+  /**
+   * A unit goes with its lots in every branch; each is written off as if it had been deleted or cleared by hand. Not
+   * while sold goods wait to be taken from them: those would leave the stock card twice, and the sale get no lot.
+   */
   async deleteUnit(item: Product, unit: UnitRecord): Promise<void> {
+    const pending = await this.reads.getPendingStocks(item._id ?? []);
+    if (pending.some(lot => isOfUnit(lot, unit) && !lot.canceledAt && !isLeakedPendingLot(lot)))
+      throw failure('unsettled_unit', 'deleteUnit', { unit });
     await this.items.deleteUnit(item, unit, lot => {
       const quantity = toNumber(lot.quantity);
       return this.entries(quantity > 0 ? 'delete' : 'clear', item, unit, {

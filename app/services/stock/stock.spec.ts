@@ -222,6 +222,20 @@ it('keeps a unit and its stock when another till, not knowing of it, changes ano
   }
 });
 
+it('keeps a unit and its lots while a sale of it waits for the server', async () => {
+  const { item, box } = await paracetamol();
+  const operations = shop.get(StockOperations);
+  await operations.add(item, box, MAIN, { addedQuantity: 5, date: DATE });
+  const sale = { _id: 'receipts:1', branch: MAIN, items: [{ ...item, unit: box, quantity: 2 }] as DocumentLine[] };
+  const [held] = (await shop.db.commit(stocks.generatePendingStocks(sale) as Lot[])) as Lot[];
+  await expect(operations.deleteUnit(item, box)).rejects.toMatchObject({ code: 'unsettled_unit' });
+  expect(await stocks.getItemStocks(item._id)).toMatchObject([{ quantity: 5 }, { quantity: -2 }]);
+
+  await shop.db.deleteById(held!._id);
+  await operations.deleteUnit(item, box);
+  expect(await stocks.getItemStocks(item._id)).toEqual([]);
+});
+
 it('gives a new unit nothing of a deleted one of the same name', async () => {
   const { item, box } = await paracetamol();
   const items = shop.get(InventoryServices);
