@@ -7,6 +7,7 @@ import type { PriceData } from '../../services/products';
 import { InputNumber } from '../../widgets/number-input';
 import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
 import { AMOUNT, FormEnter, FormField, showsFaults } from '../shared';
+import { isBasePrice } from '../units/unit-rules';
 
 const typeOf = (customerType: string | undefined) => CUSTOMER_TYPES.find(({ value }) => value === customerType);
 
@@ -70,12 +71,13 @@ export class ItemPriceForm implements OnInit {
   private readonly amount = viewChild.required(InputNumber);
 
   ngOnInit(): void {
-    const { customerType, pricePerUnit, isDefault } = this.price() ?? {};
+    const price = this.price() ?? {};
+    const { customerType, pricePerUnit } = price;
     this.formGroup.setValue({
       customerType: typeOf(customerType)?.value ?? WALK_IN,
       pricePerUnit: amountOrNull(pricePerUnit) ?? '',
     });
-    if (isDefault) this.formGroup.controls.customerType.disable();
+    if (isBasePrice(price)) this.formGroup.controls.customerType.disable();
   }
 
   focus(): void {

@@ -9,6 +9,7 @@ import { isServiceFailure } from '../../services/shared';
 import { InventoryActions } from '../../store';
 import { SharedCommonModule } from '../../widgets/shared';
 import { EditorDialog, PageBar } from '../shared';
+import { isBasePrice } from '../units/unit-rules';
 import { ItemPriceForm } from './item-price-form';
 
 /** What adding and changing a price have in common. After any write the counter is told, a deletion included. */
@@ -103,7 +104,7 @@ export class ItemPriceEditModal extends ItemPriceModal {
   }
 
   protected delete(): Promise<void> {
-    if (this.price().isDefault)
+    if (isBasePrice(this.price()))
       return this.alerts.tell(this.i18n.text('inventory.item_price.form.alert.remove_default_item_price_warning'));
     return this.saving.run('changePrices', async () => {
       const message = this.i18n.text('inventory.item_price.form.confirm.message');

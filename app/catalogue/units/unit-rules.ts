@@ -29,6 +29,10 @@ export function isBelowCost(price: unknown, cost: unknown): boolean {
   return toNumber(price) > 0 && toNumber(price) <= toNumber(cost);
 }
 
+/** The price that all others fall back on: without it the counter would charge nothing. Not every one is marked so. */
+export const isBasePrice = (price: PriceRecord): boolean =>
+  price.isDefault === true || (isDefaultPrice(price) && isOfBranch(price, MAIN_BRANCH));
+
 /** What a walk-in customer pays for the unit at a branch: its own price, else the main branch's. */
 export function walkInPrice(
   prices: readonly PriceRecord[],

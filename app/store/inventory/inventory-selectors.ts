@@ -40,7 +40,7 @@ export const selectItemPricesInUnit = ({ unit, branch }: Shown) =>
     const isOfUnit = ({ unitId, unitName }: PriceRecord) =>
       unit?._id ? unitId === unit._id : unit?.name ? unitName === unit.name : true;
     const pricesInUnit = list.filter(isOfUnit);
-    const ofBranch = (price: PriceRecord) => price.branch?.branchId;
+    const ofBranch = (price: PriceRecord) => price.branch?.branchId || price.branch?._id;
     return {
       pricesInUnit,
       pricesInBranch: pricesInUnit.filter(price => !ofBranch(price) || !branch?._id || ofBranch(price) === branch._id),

@@ -146,9 +146,10 @@ it('selects what belongs to a unit and a branch', () => {
     { _id: 'a', unitName: 'กล่อง', ...branch(MAIN_BRANCH) },
     { _id: 'b', unitName: 'กล่อง' },
     { _id: 'c', unitName: 'เม็ด' },
+    { _id: 'd', unitName: 'กล่อง', branch: { _id: MAIN_BRANCH } },
   ];
   const found = select(selectItemPricesInUnit({ unit, branch: { _id: 'contacts:second' } }), { prices });
-  expect(Object.values(found).map(list => list.map(({ _id }) => _id).join(''))).toEqual(['ab', 'b', 'a']);
+  expect(Object.values(found).map(list => list.map(({ _id }) => _id).join(''))).toEqual(['abd', 'b', 'ad']);
 
   const histories = [
     { _id: 'b', createdAt: '2', ...branch('') },
