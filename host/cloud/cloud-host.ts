@@ -132,6 +132,12 @@ class Service implements CloudHost {
     await this.own?.close();
   }
 
+  /** On a slow computer the first page is there before the program's own server. */
+  private async signIn(...request: Parameters<Session['signIn']>) {
+    await this.own?.first;
+    return this.session.signIn(...request);
+  }
+
   private readonly handlers: Handlers = {
     session: async caller => {
       await this.started;
@@ -139,9 +145,9 @@ class Service implements CloudHost {
       return this.state;
     },
 
-    signIn: (_, credentials) => this.session.signIn(ROUTES.signIn, credentials),
-    signInAnonymously: () => this.session.signIn(ROUTES.anonymous),
-    signUp: (_, credentials) => this.session.signIn(ROUTES.signUp, credentials),
+    signIn: (_, credentials) => this.signIn(ROUTES.signIn, credentials),
+    signInAnonymously: () => this.signIn(ROUTES.anonymous),
+    signUp: (_, credentials) => this.signIn(ROUTES.signUp, credentials),
     link: async (caller, credentials) => {
       const { uid, isAnonymous } = this.session.accessOf(this.account).account;
       // Nothing of the demo may arrive after the server has emptied the account.

@@ -179,7 +179,7 @@ export class Person {
             .at(-1);
           const candidates = [...(text ? exact : []), ...innermost];
           const target = candidates.find(element => dialog?.contains(element)) ?? candidates[0];
-          if (!target || target.matches(':disabled, [aria-disabled=true]')) return undefined;
+          if (!target || target.matches(':disabled, [aria-disabled=true], [data-arriving] *')) return undefined;
           const middle = () => {
             const { left, top, width, height } = target.getBoundingClientRect();
             return { x: left + width / 2, y: top + height / 2 };

@@ -12,6 +12,11 @@ import { forgetWindows, leadWindows } from './windows';
 
 const HOST = path.resolve(import.meta.dirname, '../../dist/host/index.js');
 
+/** A dialog moves and takes the focus until it has arrived; nothing in the page says so, and nobody is that quick. */
+const MARK_ARRIVALS = `for (const kind of ['Modal', 'Popover', 'Alert', 'ActionSheet'])
+  for (const [moment, isArriving] of [['Will', true], ['Did', false]])
+    addEventListener('ion' + kind + moment + 'Present', ({ target }) => target.toggleAttribute('data-arriving', isArriving), true);`;
+
 /** The program as a user runs it, in its own windows and with a data folder of its own. */
 export class Savanto {
   /** Set when the program has ended. */
@@ -212,6 +217,8 @@ export class Savanto {
       if (type === 'error') this.errors.push(words.join(' '));
     });
     await session.send('Runtime.enable');
+    await session.send('Page.enable');
+    await session.send('Page.addScriptToEvaluateOnNewDocument', { source: MARK_ARRIVALS, runImmediately: true });
   }
 
   private async windows(): Promise<Browser> {
