@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { AccountExit } from '../../access';
 import { Logger } from '../../core/logger';
+import { openAlert } from '../../platform/alerts';
 import { type DialogOptions, type DialogResult, ModalService } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
 import { AuthModal } from './auth-modal';
@@ -43,6 +44,8 @@ export class AuthUIService {
   }
 
   private async open(own: DialogState, name: string, options: DialogOptions): Promise<void> {
+    // No dialog opens over an alert, and the question that led to the sign-out may still be leaving.
+    await openAlert()?.onDidDismiss();
     if (this.app.view === name) return;
     const { submit, state }: DialogResult<{ state: DialogState }> = await this.modal.create(
       { ...options, cssClass: 'dialog-small' },
