@@ -46,7 +46,7 @@ const MENU_KEYS = ['ArrowDown', 'ArrowUp', 'F9', 'Enter'];
     '(keydown)': 'onKeyUpEvent($event)',
     '(focus)': 'updateMenu()',
     '(focusout)': 'onFocusOut($event)',
-    '(document:click)': 'activeKey.set(false)',
+    '(document:click)': 'activeKey.set(false); tip.set(undefined)',
   },
   imports: [SharedCommonModule, ProfileBadge],
   changeDetection: ChangeDetectionStrategy.OnPush,
