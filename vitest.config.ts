@@ -6,7 +6,8 @@ export default defineConfig({
     setupFiles: ['tests/setup.ts'],
     // The shop's clock: days, document numbers and registers follow Thai time.
     env: { TZ: 'Asia/Bangkok' },
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    // Only against a test that hangs: a slow computer must pass too.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
   },
 });

@@ -18,7 +18,11 @@ const PAGE = `<!doctype html><html><head><title>Page</title></head><body><script
   const socket = new WebSocket('ws://' + location.host + '/channel?window=' + id);
   globalThis.heard = [];
   globalThis.say = (channel, data) => socket.send(JSON.stringify({ kind: 'message', channel, data }));
-  socket.onmessage = event => heard.push(JSON.parse(event.data));
+  socket.onmessage = ({ data }) => {
+    heard.push(JSON.parse(data));
+    // Silent for long, it would be taken for a page that hangs.
+    if (heard.at(-1).channel === 'app-alive') socket.send(data);
+  };
 </script></body></html>`;
 
 /** The test's one screen, taken for two that stand side by side whenever the browser tells of it. */

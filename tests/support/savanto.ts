@@ -25,6 +25,7 @@ export class Savanto {
   private readonly heard = new WeakSet<Target>();
   private readonly expected: RegExp[] = [];
   private errors: string[] = [];
+  private isEnding = false;
 
   private constructor(
     readonly dataFolder: string,
@@ -167,6 +168,7 @@ export class Savanto {
   }
 
   signal(signal: NodeJS.Signals): void {
+    this.isEnding = true;
     this.process.kill(signal);
   }
 
@@ -179,7 +181,7 @@ export class Savanto {
   /** Ends the program however it stands. Its data stay until the test is over. */
   async stop(): Promise<void> {
     await this.browser?.disconnect();
-    if (this.exitCode === undefined) this.process.kill('SIGTERM');
+    if (this.exitCode === undefined) this.signal('SIGTERM');
     await until(() => this.exitCode !== undefined, 'the end', 10_000).catch(() => this.process.kill('SIGKILL'));
   }
 
@@ -206,7 +208,7 @@ export class Savanto {
     this.heard.add(target);
     const session = await target.createCDPSession();
     session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
-      this.errors.push(exception?.description ?? text),
+      this.note(exception?.description ?? text),
     );
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       const words = args.map(({ value, description, preview, subtype }) =>
@@ -214,11 +216,16 @@ export class Savanto {
           ? preview.properties.map(field => `${field.name}: ${field.value}`).join(', ')
           : (description ?? String(value)),
       );
-      if (type === 'error') this.errors.push(words.join(' '));
+      if (type === 'error') this.note(words.join(' '));
     });
     await session.send('Runtime.enable');
     await session.send('Page.enable');
     await session.send('Page.addScriptToEvaluateOnNewDocument', { source: MARK_ARRIVALS, runImmediately: true });
+  }
+
+  /** A page whose program is taken from under it may complain. */
+  private note(error: string): void {
+    if (!this.isEnding && this.exitCode === undefined) this.errors.push(error);
   }
 
   private async windows(): Promise<Browser> {
