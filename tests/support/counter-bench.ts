@@ -188,9 +188,12 @@ export class CounterBench {
         await scheduler.postTask(() => undefined, { priority: 'user-blocking' });
         return performance.now() - timeStamp;
       };
+      // The listener that wasn't called must go too: it would hold the key's dialog, and count as the page's memory.
+      const waiting = new AbortController();
       const key = new Promise<Event>(down => {
-        for (const type of ['keydown', 'click']) addEventListener(type, down, { capture: true, once: true });
-      });
+        for (const type of ['keydown', 'click'])
+          addEventListener(type, down, { capture: true, signal: waiting.signal });
+      }).finally(() => waiting.abort());
       return { time: key.then(timeFrom) };
     }, sight);
     await press();
