@@ -29,10 +29,14 @@ function readAddress(address: string): Promise<string> {
 describe('the start', () => {
   it('shows the picture first, then the main window over the whole screen', async () => {
     const savanto = start();
-    const page = await savanto.page();
-    const picture = await page.evaluate(() => innerWidth);
-    await savanto.ready();
-    expect(picture).toBeLessThanOrEqual(320);
+    const page = await savanto.ready();
+    // The page asks for the picture only while its window is as small as that.
+    const drawn = await page.evaluate(() =>
+      (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+        .filter(({ initiatorType }) => initiatorType === 'css')
+        .map(({ name }) => new URL(name).pathname),
+    );
+    expect(drawn).toContain('/host/splash.png');
     await until(() => page.evaluate(() => outerWidth === screen.availWidth), 'the whole screen');
     expect(savanto.log()).toMatch(/^\[\d{4}-\d\d-\d\dT[\d:.]+Z\] startup: got single instance lock, starting app\n$/);
   });

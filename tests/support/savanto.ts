@@ -199,8 +199,13 @@ export class Savanto {
   private async pageAt(address: string): Promise<Page> {
     const browser = await this.windows();
     const target = await browser.waitForTarget(target => target.url().includes(address), { timeout: 60_000 });
-    if (!this.heard.has(target)) await this.listenTo(target);
-    return target.asPage();
+    if (this.heard.has(target)) return target.asPage();
+    await this.listenTo(target);
+    const page = await target.asPage();
+    // A window bears its address before its page has come.
+    const hasCome = () => page.evaluate(address => location.href.includes(address), address).catch(() => false);
+    await until(hasCome, `the page ${address}`);
+    return page;
   }
 
   /** The browser also repeats what the page has logged before. */
