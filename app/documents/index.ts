@@ -1,0 +1,6 @@
+export * from './family';
+export * from './form';
+export * from './paper';
+export * from './pdf';
+export * from './picker';
+export * from './view';
