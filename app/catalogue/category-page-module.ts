@@ -5,7 +5,7 @@ import { CategoryCreateComponent, CategoryEditComponent } from './categories/cat
 import { CategoryNothingComponent } from './categories/category-nothing-component';
 import { CategoryPage } from './categories/category-page';
 import { CategoryViewComponent } from './categories/category-view-component';
-import { allowed } from './shared';
+import { allowed } from '../widgets/page-parts';
 
 const routes: Routes = [
   {

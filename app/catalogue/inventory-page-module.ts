@@ -4,7 +4,7 @@ import { LeavePageGuard } from '../core/ui';
 import { ItemCreateComponent, ItemEditComponent } from './form/item-editor';
 import { ItemNothingComponent } from './home/item-nothing-component';
 import { InventoryPage } from './list/inventory-page';
-import { allowed } from './shared';
+import { allowed } from '../widgets/page-parts';
 import { ItemView } from './view/item-view';
 
 const editing = { canActivate: [allowed('changeProducts', '/inventory')], canDeactivate: [LeavePageGuard] };

@@ -6,7 +6,8 @@ import { CategoryServices, type CategoryData } from '../../services/categories';
 import { CategoryActions, Requests, type Deed } from '../../store';
 import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { PageBar, Saving, routedCategory } from '../shared';
+import { PageBar, Saving } from '../../widgets/page-parts';
+import { routedCategory } from '../shared';
 import { CategoryFormComponent } from './category-form-component';
 import { duplicateOf } from './category-rules';
 

@@ -12,7 +12,8 @@ import { NonNullableFormBuilder } from '@angular/forms';
 import { focusFirst } from '../../platform/keyboard';
 import type { CategoryData } from '../../services/categories';
 import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
-import { FormEnter, FormField, between, notBlank, showsFaults } from '../shared';
+import { FormEnter } from '../../widgets/page-parts';
+import { FormField, between, notBlank, showsFaults } from '../shared';
 import type { CategoryValues } from './category-rules';
 
 const LENGTH = between(4, 60);

@@ -12,7 +12,7 @@ import { CategoryServices } from '../../services/categories';
 import { CategoryActions, Requests, Rights } from '../../store';
 import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { Saving, SearchBox, openRecordId } from '../shared';
+import { Saving, SearchBox, openRecordId } from '../../widgets/page-parts';
 import { CategoriesComponent } from './categories-component';
 
 addIcons({ gridOutline });
@@ -22,7 +22,7 @@ addIcons({ gridOutline });
   selector: 'sv-category',
   imports: [SharedCommonModule, RouterOutlet, SearchBox, LoadState, CategoriesComponent],
   templateUrl: './category-page.html',
-  styleUrl: '../shared/columns.css',
+  styleUrl: '../../widgets/page-parts/columns.css',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CategoryPage {

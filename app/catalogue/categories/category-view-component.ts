@@ -3,7 +3,8 @@ import { Router } from '@angular/router';
 import { Rights } from '../../store';
 import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { PageBar, RecordFacts, routedCategory, type Fact } from '../shared';
+import { PageBar, RecordFacts, type Fact } from '../../widgets/page-parts';
+import { routedCategory } from '../shared';
 
 @Component({
   selector: 'sv-category-view-component',

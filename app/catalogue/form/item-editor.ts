@@ -8,7 +8,8 @@ import { InventoryServices, type ItemData } from '../../services/products';
 import { InventoryActions, Requests } from '../../store';
 import { LoadState } from '../../widgets/load-state';
 import { SharedCommonModule } from '../../widgets/shared';
-import { OpenSales, PageBar, Saving, routedProduct } from '../shared';
+import { PageBar, Saving } from '../../widgets/page-parts';
+import { OpenSales, routedProduct } from '../shared';
 import { ViewMemory } from '../view/view-memory';
 import { ItemForm } from './item-form';
 

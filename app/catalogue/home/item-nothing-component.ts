@@ -11,7 +11,7 @@ import { InventoryActions, Rights, selectSelectedItems } from '../../store';
 import { NavCardComponent, type NavCard } from '../../widgets/navigation-cards';
 import { SharedCommonModule } from '../../widgets/shared';
 import { SelectModeSubject, type SelectModeMessage } from '../list/product-picking';
-import { Saving } from '../shared';
+import { Saving } from '../../widgets/page-parts';
 import { ViewMemory } from '../view/view-memory';
 import { removeEach } from './product-removal';
 
@@ -23,7 +23,7 @@ addIcons({ medkitOutline });
   imports: [SharedCommonModule, NavCardComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   host: { class: 'sv-page' },
-  styleUrl: '../shared/columns.css',
+  styleUrl: '../../widgets/page-parts/columns.css',
   template: `
     @if (actionName() === 'idle') {
       <div class="sv-scroll sv-body"><sv-nav-card-component [navigators]="navigators()" /></div>

@@ -14,7 +14,7 @@ import type { ItemRow } from '../../services/products';
 import { CategoryActions, InventoryActions, Requests, Rights } from '../../store';
 import { CharIndexes } from '../../widgets/char-index';
 import { SharedCommonModule } from '../../widgets/shared';
-import { SearchBox, openRecordId } from '../shared';
+import { SearchBox, openRecordId } from '../../widgets/page-parts';
 import { ViewMemory } from '../view/view-memory';
 import { NO_OPTIONS, StoredInventoryOptions, haveOptions } from './inventory-options';
 import { InventoryOptionsComponent, type InventoryOptionsChoice } from './inventory-options-component';
@@ -30,7 +30,7 @@ addIcons({ funnel });
   imports: [SharedCommonModule, RouterOutlet, CharIndexes, SearchBox, ItemInventoryListComponent],
   providers: [ProductPicking, StockWatch],
   templateUrl: './inventory-page.html',
-  styleUrl: '../shared/columns.css',
+  styleUrl: '../../widgets/page-parts/columns.css',
   styles: `
     .filtered {
       margin: -16px 4px 0 -6px;

@@ -37,7 +37,7 @@ export interface ProductQuery {
   selector: 'sv-item-inventory-list',
   imports: [SharedCommonModule, ScrollViewportComponent, ItemComponent, LoadState],
   templateUrl: './item-inventory-list-component.html',
-  styleUrl: '../shared/columns.css',
+  styleUrl: '../../widgets/page-parts/columns.css',
   styles: `
     /* Over the emptied list, which keeps its size meanwhile: measuring it anew would hold the rows back. */
     .over {

@@ -6,7 +6,8 @@ import { CUSTOMER_TYPES, WALK_IN } from '../../core/records';
 import type { PriceData } from '../../services/products';
 import { InputNumber } from '../../widgets/number-input';
 import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
-import { AMOUNT, FormEnter, FormField, showsFaults } from '../shared';
+import { FormEnter } from '../../widgets/page-parts';
+import { AMOUNT, FormField, showsFaults } from '../shared';
 import { isBasePrice } from '../units/unit-rules';
 
 const typeOf = (customerType: string | undefined) => CUSTOMER_TYPES.find(({ value }) => value === customerType);

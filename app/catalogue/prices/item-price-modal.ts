@@ -8,7 +8,8 @@ import { InventoryServices, type PriceData } from '../../services/products';
 import { isServiceFailure } from '../../services/shared';
 import { InventoryActions } from '../../store';
 import { SharedCommonModule } from '../../widgets/shared';
-import { EditorDialog, PageBar } from '../shared';
+import { PageBar } from '../../widgets/page-parts';
+import { EditorDialog } from '../shared';
 import { isBasePrice } from '../units/unit-rules';
 import { ItemPriceForm } from './item-price-form';
 

@@ -1,7 +1,7 @@
 import { Directive, effect, inject, input } from '@angular/core';
 import type { BehaviorSubject } from 'rxjs';
 import { ModalService } from '../../platform/dialogs';
-import { Saving } from './saving';
+import { Saving } from '../../widgets/page-parts';
 
 /** A dialog that writes something. It stays open while it does, so that the outcome reaches whoever opened it. */
 @Directive({ host: { class: 'sv-page' } })

@@ -16,17 +16,8 @@ import { focusFirst } from '../../platform/keyboard';
 import type { UnitData } from '../../services/products';
 import { InputNumber } from '../../widgets/number-input';
 import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
-import {
-  AMOUNT,
-  Capitals,
-  FormEnter,
-  FormField,
-  hasSignsInUnitName,
-  notBlank,
-  scansIn,
-  showsFaults,
-  within,
-} from '../shared';
+import { Capitals, FormEnter, scansIn } from '../../widgets/page-parts';
+import { AMOUNT, FormField, hasSignsInUnitName, notBlank, showsFaults, within } from '../shared';
 import { isPrintableBarcode } from './unit-rules';
 import { UnitSelector } from './unit-selector';
 import { WeightInput } from './weight-input';

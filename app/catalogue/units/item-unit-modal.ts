@@ -11,7 +11,8 @@ import { isServiceFailure } from '../../services/shared';
 import { StockOperations } from '../../services/stock';
 import { InventoryActions } from '../../store';
 import { SharedCommonModule } from '../../widgets/shared';
-import { EditorDialog, PageBar } from '../shared';
+import { PageBar } from '../../widgets/page-parts';
+import { EditorDialog } from '../shared';
 import { ItemUnitForm } from './item-unit-form';
 import { isBelowCost, walkInPrice } from './unit-rules';
 

@@ -6,7 +6,7 @@ import type { Category } from '../../core/records';
 import { I18nService } from '../../platform/texts';
 import { ReportTextPipe } from '../../widgets/label-papers';
 import { COST_GOODS } from '../form/product-values';
-import { RecordFacts, type Fact } from '../shared';
+import { RecordFacts, type Fact } from '../../widgets/page-parts';
 import { ItemTypeTextPipe } from './item-type-text-pipe';
 
 const VAT: Record<string, string> = { non_vat: 'inventory.item_form.non_vat', vat0: 'inventory.item_form.vat0' };

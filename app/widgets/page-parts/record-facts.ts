@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
-import { SharedCommonModule } from '../../widgets/shared';
+import { SharedCommonModule } from '../shared';
 
 export interface Fact {
   /** A translation key. */

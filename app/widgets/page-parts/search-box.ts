@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, inject, input, output, signal } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { close, searchOutline } from 'ionicons/icons';
-import { SharedCommonModule } from '../../widgets/shared';
+import { SharedCommonModule } from '../shared';
 
 addIcons({ close, searchOutline });
 

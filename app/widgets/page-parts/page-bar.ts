@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, input, output } from '@angu
 import { Router } from '@angular/router';
 import { addIcons } from 'ionicons';
 import { checkmark, chevronBack } from 'ionicons/icons';
-import { SharedCommonModule } from '../../widgets/shared';
+import { SharedCommonModule } from '../shared';
 
 addIcons({ checkmark, chevronBack });
 
