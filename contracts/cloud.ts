@@ -62,7 +62,8 @@ export interface CloudDocument {
  * - `set` replaces the record, `merge` lays the given fields over it (deeply) and creates it when missing
  * - `update` changes the given (dotted) fields and fails with "No document to update" when there is no record
  * - `create` writes only when there is no record yet, and otherwise leaves it as it is
- * - `expect` writes nothing, but the whole commit is refused (409) when the record has other values than these
+ * - `expect` writes nothing, but the whole commit is refused (409) when the record has other values than these;
+ *   a missing field, or record, counts as null
  */
 export interface CloudWrite {
   collection: string;

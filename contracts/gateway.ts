@@ -28,8 +28,11 @@ export interface CloudService {
   query(account: string, query: CloudQuery): CloudDocument[];
   /** Collection name to the server's stamp of its last write. */
   status(account: string): Record<string, string>;
-  /** Writes that stand or fall together. They go out behind the outbox, or wait there safely. */
-  commit(account: string, writes: CloudWrite[]): CommitOutcome;
+  /**
+   * Writes that stand or fall together. They go out behind the outbox, or wait there safely. A caller who `insists`
+   * waits for the server's answer as long as the line holds, however slow it is.
+   */
+  commit(account: string, writes: CloudWrite[], insists?: boolean): CommitOutcome;
   /** The states arrive as events under the page's own id, until `unwatch`. */
   watch(account: string, id: number, target: WatchTarget): void;
   unwatch(id: number): void;

@@ -5,6 +5,7 @@ import { CategoryEffects, categoryReducer } from './categories';
 import { ContactSelectorEffects, contactSelectorReducer } from './contact-selector';
 import { ContactEffects, contactReducer } from './contacts';
 import { CustomerEffects, customerReducer } from './customers';
+import { DocumentEffects, documentReducers } from './documents';
 import { DrugAllergyEffects, drugAllergyReducer } from './drug-allergies';
 import { logoutMetaReducer } from './frame';
 import { InventoryEffects, inventoryReducer } from './inventory';
@@ -24,6 +25,7 @@ export const reducers = {
   contactSelector: contactSelectorReducer,
   crm: loyaltyCardReducer,
   customer: customerReducer,
+  ...documentReducers,
   drugAllergy: drugAllergyReducer,
   inventory: inventoryReducer,
   item: itemReducer,
@@ -40,6 +42,7 @@ export const effects = [
   ContactSelectorEffects,
   CrmEffects,
   CustomerEffects,
+  DocumentEffects,
   DrugAllergyEffects,
   InventoryEffects,
   NotificationEffects,

@@ -3,6 +3,7 @@ export * from './categories';
 export * from './contact-selector';
 export * from './contacts';
 export * from './customers';
+export * from './documents';
 export * from './drug-allergies';
 export * from './frame';
 export * from './inventory';

@@ -104,7 +104,7 @@ export class Documents {
     if (write.kind === 'update' && !before)
       throw new Refusal(404, 'documents/not-found', `No document to update: ${collection}/${key}`);
     if (write.kind === 'expect') {
-      if (Object.entries(write.fields).every(([name, value]) => sameValue(before?.[name], value))) return false;
+      if (Object.entries(write.fields).every(([name, value]) => sameValue(before?.[name] ?? null, value))) return false;
       throw new Refusal(409, 'documents/changed', `Changed since it was read: ${collection}/${key}`);
     }
     const written = applyWrite(before, write);

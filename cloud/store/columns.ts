@@ -13,6 +13,8 @@ export const INDEXES = [
   // A part of a number is looked for in the index alone, in the order of payment.
   ['paidAt', 'documentNo'],
   ['receipt._id'],
+  // The same for the trade documents, by their date.
+  ['date', 'documentNo'],
 ];
 
 /**

@@ -182,9 +182,9 @@ class Service implements CloudHost {
       const access = await this.reader(account);
       return (await access.json<StatusAnswer>(ROUTES.status)).status;
     },
-    commit: async (_, account, writes) => {
+    commit: async (_, account, writes, insists) => {
       const access = this.session.accessOf(account);
-      return { sent: await this.outboxes.write(access, writes, this.isOnline) };
+      return { sent: await this.outboxes.write(access, writes, this.isOnline, insists === true) };
     },
     watch: async (caller, account, id, target) => {
       this.session.accessOf(account);

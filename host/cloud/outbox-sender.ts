@@ -58,8 +58,10 @@ export class OutboxSender {
    * Puts writes behind everything that waits. True when the server has them; false when they wait safely.
    * Rejects only when they could not be stored or the server refuses them.
    */
-  async write(writes: CloudWrite[], wait: boolean): Promise<boolean> {
-    const stored = this.store.outbox.append(writes).then(id => (wait ? { answer: this.answerTo(id) } : undefined));
+  async write(writes: CloudWrite[], wait: boolean, insists = false): Promise<boolean> {
+    const stored = this.store.outbox
+      .append(writes)
+      .then(id => (wait ? { answer: this.answerTo(id, insists) } : undefined));
     this.appending.add(stored);
     const caller = await stored.finally(() => this.appending.delete(stored));
     this.rounds.wake();
@@ -163,7 +165,7 @@ export class OutboxSender {
     return this.callers.get(id);
   }
 
-  private answerTo(id: string): Promise<boolean> {
+  private answerTo(id: string, insists: boolean): Promise<boolean> {
     return new Promise((resolve, reject) => {
       const leave = () => {
         clearTimeout(patience);
@@ -174,7 +176,7 @@ export class OutboxSender {
         resolve(sent);
       };
       const patience = setTimeout(() => {
-        settle(false);
+        if (!insists) settle(false);
         this.delivery.doubt();
       }, CALLER_PATIENCE);
       patience.unref();

@@ -57,9 +57,9 @@ export class Outboxes {
   }
 
   /** True when the server has the writes, false when they wait. */
-  async write(access: Access, writes: CloudWrite[], isOnline: boolean): Promise<boolean> {
+  async write(access: Access, writes: CloudWrite[], isOnline: boolean, insists = false): Promise<boolean> {
     const commits = this.senders.get(access.account.uid)?.commits;
-    if (commits?.store.isOpen) return commits.write(writes, isOnline);
+    if (commits?.store.isOpen) return commits.write(writes, isOnline, insists);
     // Before the account's database is open there is nowhere to wait.
     await commit(access, { id: randomUUID(), writes });
     return true;

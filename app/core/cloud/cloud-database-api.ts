@@ -80,6 +80,11 @@ export interface CloudDatabaseApi {
   batch(): CloudBatch;
   /** The same for writes at hand. Rejects with `status` 409 when a record is not as they expect it. */
   commit(writes: CloudWrite[]): Promise<true>;
+  /**
+   * For writes that only the server can decide on: waits for its answer. False when the line broke first; they then
+   * wait in the outbox, and are taken or refused as a whole once it is back.
+   */
+  commitConfirmed(writes: CloudWrite[]): Promise<boolean>;
   getDataListOnCloud<Doc = FieldMap>(
     collection: string,
     conditions: Condition[],

@@ -77,6 +77,10 @@ export class CloudDatabase implements CloudDatabaseApi {
     return this.access.commit(writes);
   }
 
+  async commitConfirmed(writes: CloudWrite[]): Promise<boolean> {
+    return (await this.link.call('commit', this.account, writes, true)).sent;
+  }
+
   getDataListOnCloud<Doc = FieldMap>(
     collection: string,
     conditions: Condition[],

@@ -1,9 +1,10 @@
 import type { DocumentItemMode, DocumentLink, DocumentSummary } from '../../../contracts/rules';
+import { timeStamp } from '../utils';
 import { summariseDocuments, sumDocuments } from './document-mode';
 import type { StoredLine } from './document-line';
 import { TradeDocument } from './trade-document';
 
-const newId = (collection: string) => `${collection}:${new Date().toISOString()}`;
+const newId = (collection: string) => `${collection}:${timeStamp()}`;
 
 export class Quotation extends TradeDocument {
   getQuotationId(): string {

@@ -1,3 +1,4 @@
 export * from './dates';
 export * from './day-bound';
+export * from './time-stamp';
 export * from './utilities';

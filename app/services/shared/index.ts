@@ -5,5 +5,5 @@ export * from './failures';
 export * from './product-ranges';
 export * from './search-text';
 export * from './shop-token';
-export * from './time';
+export { timeStamp } from '../../core/utils';
 export * from './windows';

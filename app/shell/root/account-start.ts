@@ -13,6 +13,7 @@ import {
   CategoryActions,
   ContactActions,
   CustomerActions,
+  DOCUMENT_FAMILIES,
   InventoryActions,
   ItemSelectorActions,
   ReceiptActions,
@@ -21,7 +22,6 @@ import {
 const OFFLINE_MESSAGE =
   'ขณะนี้ไม่สามารถเชื่อมต่อกับฐานข้อมูลได้ ระบบจะทำงานในโหมดออฟไลน์ชั่วคราว เนื่องจากเกิดข้อผิดพลาดบางประการ โปรดแจ้งทีมงานให้รับทราบ';
 
-// The document families join when they are there.
 const RESETS = [
   ReceiptActions.resetReceipts(),
   CategoryActions.resetCategories(),
@@ -29,6 +29,7 @@ const RESETS = [
   CustomerActions.resetCustomers(),
   InventoryActions.resetInventoryItems(),
   ItemSelectorActions.resetItems(),
+  ...Object.values(DOCUMENT_FAMILIES).map(({ actions }) => actions.resetList()),
 ];
 
 const STEP_LIMIT = 15_000;

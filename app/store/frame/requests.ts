@@ -23,9 +23,10 @@ type Creator<Made extends Action> = { type: string } & ((...fields: never[]) => 
 
 /**
  * What a request came to. `isLate`: a newer read of its kind or a reset has come since, so the store hasn't taken this
- * answer. `code` is empty when the account has signed out meanwhile.
+ * answer. `code` is empty when the account has signed out meanwhile; `instead` is what came in the answer's place.
  */
-export type Asked<Answer> = { ok: true; answer: Answer; isLate: boolean } | { ok: false; code: string };
+export type Asked<Answer> =
+  { ok: true; answer: Answer; isLate: boolean } | { ok: false; code: string; instead?: Action };
 
 interface Reply {
   action?: Action;
@@ -53,7 +54,8 @@ export class Requests {
       this.waiting.set(request, settle);
       this.store.dispatch(request);
     });
-    return action?.type === answer.type ? { ok: true, answer: action as Answer, isLate } : { ok: false, code };
+    if (action?.type === answer.type) return { ok: true, answer: action as Answer, isLate };
+    return action && action.type !== requestFailed.type ? { ok: false, code, instead: action } : { ok: false, code };
   }
 
   /** For the effects, as are the next two. */

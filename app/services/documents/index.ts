@@ -1,0 +1,5 @@
+export * from './document-deed';
+export * from './document-kinds';
+export * from './document-records';
+export * from './document-search';
+export * from './trade-document-services';
