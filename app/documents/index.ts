@@ -1,5 +1,6 @@
 export * from './family';
 export * from './form';
+export * from './list';
 export * from './paper';
 export * from './pdf';
 export * from './picker';

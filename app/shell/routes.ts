@@ -1,9 +1,7 @@
 import type { Routes } from '@angular/router';
+import { notBuilt } from './not-built';
 import { PreloaderPage } from './preloader';
 import { DatabaseSyncPage } from './sync';
-
-// An area that doesn't exist yet is told so; its own module takes this one's place when it comes.
-const notBuilt = () => import('./not-built/not-built-module').then(module => module.NotBuiltModule);
 
 const data = { preload: true };
 
@@ -25,7 +23,7 @@ export const routes: Routes = [
     data,
   },
   { path: 'receipts', loadChildren: notBuilt, data },
-  { path: 'database', loadChildren: notBuilt, data },
+  { path: 'database', loadChildren: () => import('./database-routes').then(area => area.DatabasePageModule), data },
   { path: 'sale_report', loadChildren: notBuilt, data },
   { path: 'product_report', loadChildren: notBuilt, data },
   { path: 'inventory_report', loadChildren: notBuilt, data },

@@ -30,6 +30,8 @@ export interface NavCard {
 export class NavCardComponent {
   /** Each group begins a row of its own. */
   readonly navigators = input.required<readonly (readonly NavCard[])[]>();
+  /** A title of more letters is set in the smallest type. */
+  readonly longTitle = input(12);
 
   private readonly router = inject(Router);
   private readonly rights = inject(Rights);

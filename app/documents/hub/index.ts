@@ -1,0 +1,2 @@
+export * from './database-nav-page';
+export * from './database-page';

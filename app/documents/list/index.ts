@@ -1,0 +1,3 @@
+export * from './document-list-base';
+export * from './document-list-frame';
+export * from './period-button';
