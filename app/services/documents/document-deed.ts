@@ -61,7 +61,7 @@ export class DocumentDeed {
     document: DocumentModels[Kind],
     further?: FieldMap,
   ): DocumentModels[Kind] {
-    document._id ||= newDocumentId(kind);
+    if (!isIdOf(kind, document._id)) document._id = newDocumentId(kind);
     const record = { ...newDocumentRecord(kind, document), ...further };
     this.insert(document._id, record);
     return documentModel(kind, record);

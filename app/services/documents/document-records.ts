@@ -88,9 +88,9 @@ export function newDocumentRecord(kind: DocumentKind, document: AnyDocument): Fi
   };
 }
 
-/** A stored record as a model of its kind; without a record, an empty one. */
+/** A stored record as a model of its kind; without a record, an empty one, which has no id either. */
 export function documentModel<Kind extends DocumentKind>(kind: Kind, record?: object): DocumentModels[Kind] {
-  const document = fillModel<DocumentModels[Kind]>(new DOCUMENT_KINDS[kind].model(), record);
+  const document = fillModel<DocumentModels[Kind]>(new DOCUMENT_KINDS[kind].model(), { _id: '', ...record });
   // Notes written by hand, and old ones, don't say what their lines are.
   if (kind === 'billingNote' && document._id && !document.itemType) {
     const [first] = document.documents;

@@ -69,7 +69,7 @@ export class TradeDocumentServices {
   /** A further try with the same id and number, after one whose answer was lost, stores no second document. */
   create<Kind extends DocumentKind>(kind: Kind, document: DocumentModels[Kind]): Promise<DocumentModels[Kind]> {
     return this.perform(async deed => {
-      document._id ||= newDocumentId(kind);
+      if (!isIdOf(kind, document._id)) document._id = newDocumentId(kind);
       const stored = await deed.read(kind, document._id);
       if (stored && stored.documentNo === document.documentNo) return rewrite(deed, kind, stored, document);
       if (stored) document._id = newDocumentId(kind);
