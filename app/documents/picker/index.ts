@@ -1,1 +1,2 @@
-export {};
+export * from './item-picker';
+export type { LineSort, PickedLine, SelectorType } from './picked-lines';

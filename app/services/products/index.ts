@@ -10,3 +10,4 @@ export type { SearchOptions } from './item-search';
 export { itemSlug } from './item-texts';
 export * from './list-rows';
 export type * from './records';
+export * from './shop-prices';

@@ -18,6 +18,7 @@ export class InventoryServices {
   readonly findItemNamed = this.records.findItemNamed.bind(this.records);
   readonly countItems = this.records.countItems.bind(this.records);
   readonly loadProductPicture = this.records.loadProductPicture.bind(this.records);
+  readonly getItemRecords = this.records.getItemRecords.bind(this.records);
   readonly loadProductPictures = this.records.loadProductPictures.bind(this.records);
 
   private readonly lists = inject(ItemLists);

@@ -124,6 +124,15 @@ export class ItemRecords {
     }
   }
 
+  /** Those of the products that exist. */
+  async getItemRecords(ids: readonly string[]): Promise<Stored<ItemRecord>[]> {
+    const { rows } = await this.db.instance!.allDocs<Stored<ItemRecord>>({
+      keys: [...new Set(ids)],
+      include_docs: true,
+    });
+    return rows.flatMap(({ doc }) => doc ?? []);
+  }
+
   loadProductPictures(products: PicturedRecord[], options: object = {}, isDownloading?: boolean) {
     const pictures = PictureCache.ProductPictures;
     return this.attachments.loadAttachment(pictures, PICTURE, 'image/jpg', products, options, isDownloading);

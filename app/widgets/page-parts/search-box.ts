@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, DestroyRef, inject, input, output, signal } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  inject,
+  input,
+  output,
+  signal,
+  viewChild,
+  type ElementRef,
+} from '@angular/core';
 import { addIcons } from 'ionicons';
 import { close, searchOutline } from 'ionicons/icons';
 import { SharedCommonModule } from '../shared';
@@ -40,6 +50,7 @@ export class SearchBox {
   readonly sought = output<string>();
 
   readonly text = signal('');
+  private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
   private pause: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -50,6 +61,12 @@ export class SearchBox {
   show(text: string): void {
     clearTimeout(this.pause);
     this.text.set(text);
+  }
+
+  /** What is typed or scanned next takes the place of the text. */
+  focus(): void {
+    this.field().nativeElement.focus();
+    this.field().nativeElement.select();
   }
 
   seek(text: string): void {
