@@ -3,6 +3,7 @@ import { CsvReader } from './csv-reader';
 
 export * from './csv-reader';
 export type { CsvRows } from './split-csv';
+export * from './write-csv';
 
 @NgModule({ imports: [CsvReader], exports: [CsvReader] })
 export class CsvReaderModule {}
