@@ -1,6 +1,7 @@
 import { NgModule } from '@angular/core';
 import { RouterModule, type Routes } from '@angular/router';
 import { LeavePageGuard } from '../core/ui';
+import { stockTaskRoutes } from '../stock';
 import { ItemCreateComponent, ItemEditComponent } from './form/item-editor';
 import { ItemNothingComponent } from './home/item-nothing-component';
 import { InventoryPage } from './list/inventory-page';
@@ -15,6 +16,7 @@ export const InventoryRoutes: Routes = [
     component: InventoryPage,
     children: [
       { path: 'nothing', component: ItemNothingComponent },
+      ...stockTaskRoutes,
       { path: 'create', component: ItemCreateComponent, ...editing },
       { path: 'edit/:_id', component: ItemEditComponent, ...editing },
       {

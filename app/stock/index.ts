@@ -1,1 +1,2 @@
 export { ItemStocks } from './tab/item-stocks';
+export { stockTaskRoutes } from './task-routes';

@@ -10,8 +10,7 @@ import { InventoryServices } from '../../services/products';
 import { InventoryActions, Rights, selectSelectedItems } from '../../store';
 import { NavCardComponent, type NavCard } from '../../widgets/navigation-cards';
 import { SharedCommonModule } from '../../widgets/shared';
-import { SelectModeSubject, type SelectModeMessage } from '../list/product-picking';
-import { Saving } from '../../widgets/page-parts';
+import { Saving, SelectModeSubject, type SelectModeMessage } from '../../widgets/page-parts';
 import { ViewMemory } from '../view/view-memory';
 import { removeEach } from './product-removal';
 

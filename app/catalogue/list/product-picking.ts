@@ -1,21 +1,9 @@
 import { Injectable, computed, inject, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Store } from '@ngrx/store';
-import { Subject } from 'rxjs';
 import type { ItemRow } from '../../services/products';
 import { InventoryActions, selectSelectedItems } from '../../store';
-
-export interface SelectModeMessage {
-  /** False ends the picking; so does any message while it is on. */
-  bool?: boolean;
-  /** False: one product at a time. */
-  multiple?: boolean;
-  /** The page that asks. */
-  type?: 'priceTag' | 'barcode' | 'label';
-}
-
-/** How the pages beside the product list ask it to pick products for them. They read the picked ones from the store. */
-export const SelectModeSubject = new Subject<SelectModeMessage>();
+import { SelectModeSubject, type SelectModeMessage } from '../../widgets/page-parts';
 
 /** Whether a tap on a row picks its product instead of opening it, and which are picked. */
 @Injectable()

@@ -6,3 +6,4 @@ export * from './route-parameter';
 export * from './routed-record';
 export * from './saving';
 export * from './search-box';
+export * from './select-mode';
