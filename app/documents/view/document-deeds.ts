@@ -1,0 +1,44 @@
+import { Injectable, inject } from '@angular/core';
+import { ToastService } from '../../platform/alerts';
+import { AppServices } from '../../platform/host';
+import { SpinnerService } from '../../platform/spinner';
+import { I18nService } from '../../platform/texts';
+import { Logger } from '../../core/logger';
+import { DocumentRefusal } from '../../services/documents';
+
+/** How the pages do something with stored documents: online only, one thing at a time, and a failure is told. */
+@Injectable({ providedIn: 'root' })
+export class DocumentDeeds {
+  private readonly app = inject(AppServices);
+  private readonly i18n = inject(I18nService);
+  private readonly spinner = inject(SpinnerService);
+  private readonly toast = inject(ToastService);
+  private isBusy = false;
+
+  /** Asked before the first question of a deed, so that nobody answers in vain. */
+  mayAct(): boolean {
+    if (this.app.appStage.stage === 'online') return !this.isBusy;
+    void this.toast.danger(this.i18n.text('app.offline_mode'));
+    return false;
+  }
+
+  /** Does the work behind the busy sign. Nothing comes back when it wasn't done. */
+  async perform<Result>(work: () => Promise<Result>, failureText?: string): Promise<Result | undefined> {
+    if (!this.mayAct()) return undefined;
+    this.isBusy = true;
+    this.spinner.show();
+    try {
+      return await work();
+    } catch (error) {
+      if (error instanceof DocumentRefusal) void this.toast.danger(this.i18n.text('app.something_wrong'));
+      else {
+        Logger.error('deed not done', error);
+        void this.toast.warning(failureText ?? this.i18n.text('app.something_wrong'));
+      }
+      return undefined;
+    } finally {
+      this.isBusy = false;
+      this.spinner.hide();
+    }
+  }
+}
