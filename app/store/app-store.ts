@@ -15,6 +15,7 @@ import { CrmEffects, loyaltyCardReducer } from './loyalty-cards';
 import { NotificationEffects, notificationReducer } from './notifications';
 import { PromotionEffects, promotionReducer } from './promotions';
 import { ReceiptEffects, receiptReducer, ReceiptReportEffects } from './receipts';
+import { SalesDocumentEffects } from './sales-documents';
 import { ShopEffects, shopReducer } from './shop';
 import { StockEffects } from './stock';
 
@@ -50,6 +51,7 @@ export const effects = [
   PromotionEffects,
   ReceiptEffects,
   ReceiptReportEffects,
+  SalesDocumentEffects,
   ShopEffects,
   StockEffects,
 ];

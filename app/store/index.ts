@@ -13,5 +13,6 @@ export * from './loyalty-cards';
 export * from './notifications';
 export * from './promotions';
 export * from './receipts';
+export * from './sales-documents';
 export * from './shop';
 export * from './stock';

@@ -14,6 +14,8 @@ export class Quotation extends TradeDocument {
 
 export class DeliveryNote extends TradeDocument {
   receipt?: DocumentLink | null;
+  /** When its goods left the stock. It outlasts the billing note: they don't leave again, and its lines stay locked. */
+  deliveredAt?: string | null;
 
   getDeliveryNoteId(): string {
     return newId('delivery_notes');

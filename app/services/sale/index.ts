@@ -7,5 +7,6 @@ export type { PayListener, RefusedSale, StoredSale } from './receipt-sale';
 export { ReceiptReport, type ReceiptsOfRange } from './receipt-report';
 export { ReceiptServices } from './receipt-services';
 export type { ReceiptUpdateError } from './receipt-undo';
+export { namedAfter, saleHistories, soldItem, type SoldLot } from './sale-records';
 export { Settlement } from './settlement';
 export { failureText, TeamAlert } from './team-alert';

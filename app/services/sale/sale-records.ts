@@ -146,7 +146,7 @@ export function customerHistory(receipt: Receipt, receiptId: string, now: Date):
   };
 }
 
-function soldItem(line: Receipt['items'][number]): CustomerHistoryItem[] {
+export function soldItem(line: Receipt['items'][number]): CustomerHistoryItem[] {
   if (!line._id) return [];
   const { unit } = line;
   return [

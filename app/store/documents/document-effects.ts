@@ -4,6 +4,7 @@ import { Store, type Action } from '@ngrx/store';
 import { merge, type Observable } from 'rxjs';
 import type { TradeDocument } from '../../core/documents';
 import { DOCUMENT_KINDS, DocumentRefusal, TradeDocumentServices, type DocumentKind } from '../../services/documents';
+import { SalesDocumentServices } from '../../services/sales-documents';
 import { requestServer } from '../frame';
 import { DOCUMENT_SOURCES, familyOf, type DocumentSourceKind } from './document-families';
 import { DOCUMENTS_PER_PAGE, type DocumentList } from './document-list';
@@ -30,9 +31,13 @@ export class DocumentEffects {
   private readonly serve = requestServer();
   private readonly store = inject(Store);
   private readonly documents = inject(TradeDocumentServices);
+  private readonly sales = inject(SalesDocumentServices);
 
   /** Kinds whose deletion also frees the documents that they were issued from. */
-  private readonly deletions: Partial<Record<DocumentKind, (id: string) => Promise<TradeDocument | undefined>>> = {};
+  private readonly deletions: Partial<Record<DocumentKind, (id: string) => Promise<TradeDocument | undefined>>> = {
+    deliveryNote: id => this.sales.deleteDeliveryNote(id),
+    billingNote: id => this.sales.deleteBillingNote(id),
+  };
 
   readonly families$ = createEffect(() =>
     merge(...(Object.keys(CODES) as DocumentKind[]).flatMap(kind => this.family(kind))),

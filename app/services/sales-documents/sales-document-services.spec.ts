@@ -1,0 +1,246 @@
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import type { Condition } from '../../../contracts/cloud';
+import { MAIN_BRANCH } from '../../../contracts/rules';
+import { PosItem, type BillingNote, type DeliveryNote } from '../../core/documents';
+import { fillModel } from '../../core/records';
+import { openTestShop, type TestShop, type TestTill } from '../../testing';
+import { BOX, branch, lotOf, stockInCloud, stockOf, stocked, type Product } from '../../testing/counter';
+import { DOCUMENT_KINDS, TradeDocumentServices, documentModel } from '../documents';
+import { ReceiptServices } from '../sale';
+import { SalesDocumentServices } from '.';
+
+const DAY = '2026-05-04T03:00:00.000Z';
+const issuer = { branch, user: { _id: 'contacts:owner', name: 'สมศรี' } };
+const clinic = { _id: 'customers:clinic', name: 'คลินิก' };
+
+let shop: TestShop;
+let other: TestTill;
+let documents: TradeDocumentServices;
+let sales: SalesDocumentServices;
+
+beforeAll(async () => {
+  shop = await openTestShop();
+  other = await shop.openTill();
+  documents = shop.get(TradeDocumentServices);
+  sales = shop.get(SalesDocumentServices);
+});
+afterAll(() => shop.close());
+
+interface Terms {
+  vat?: 'included' | 'on top' | 'none';
+  discount?: number;
+  /** Quantity and price of each line. */
+  lines?: [number, number][];
+}
+
+async function quote(item: Product, { vat = 'included', discount = 0, lines = [[5, 21.4]] }: Terms = {}, till = shop) {
+  const quotation = documentModel('quotation', { date: DAY, refNo: 'A', refNo2: 'B', to: clinic, ...issuer });
+  quotation.generateDocumentNo(DAY);
+  quotation.setVAT(vat !== 'none', vat === 'included');
+  const [off, tax] = quotation.setBillPrices(till.get(ReceiptServices).getBillPrices(), true);
+  off.value = discount;
+  Object.assign(tax, { enabled: vat !== 'none', isInclude: vat === 'included' });
+  for (const [index, [quantity, pricePerUnit]] of lines.entries()) {
+    const line = fillModel(new PosItem(), { ...item, pricePerUnit, childItem: index > 0 });
+    quotation.addItem(line, quantity, { unit: { ...BOX, sumQuantity: 999 } }, true);
+  }
+  quotation.calculate();
+  return till.get(TradeDocumentServices).create('quotation', quotation);
+}
+
+const noteOf = async (item: Product, terms?: Terms) =>
+  (await sales.issueDeliveryNote(await quote(item, terms), DAY, issuer.user)).deliveryNote;
+const bill = (note: DeliveryNote, at = sales) => at.deliver(note, { date: DAY }, issuer);
+const billOf = async (item: Product, terms?: Terms) => (await bill(await noteOf(item, terms))).billingNote;
+const merge = (notes: BillingNote[], at = sales) =>
+  at.merge(notes, { date: DAY, to: clinic, billPrices: shop.get(ReceiptServices).getBillPrices() }, issuer);
+
+const inCloud = async (collection: string, ...conditions: Condition[]) =>
+  (await other.dbCloud.getDataListOnCloud(collection, [['_deleted', '==', false], ...conditions])).data;
+
+/** The server has taken the goods from the lots, and this till has heard of it. */
+const settled = (item: Product, quantity: number) =>
+  vi.waitFor(async () => {
+    expect(await inCloud('inventory_stocks', ['itemId', '==', item._id])).toMatchObject([{ quantity }]);
+    expect(await stockOf(shop, item)).toBe(quantity);
+  }, 20_000);
+
+it.each<[Terms, number]>([
+  [{ vat: 'included' }, 107],
+  [{ vat: 'none' }, 107],
+  [
+    {
+      vat: 'on top',
+      discount: 10,
+      lines: [
+        [2, 100],
+        [1, 50],
+      ],
+    },
+    240.75,
+  ],
+])('asks for the quoted total at every step: %j', async (terms, total) => {
+  const { quotation, deliveryNote } = await sales.issueDeliveryNote(await quote(await stocked(shop, [9]), terms), DAY);
+  const { list } = await sales.deliverAll([deliveryNote], { date: DAY, refNo: 'X', refNo2: '', from: branch }, issuer);
+  const { billingNote, receipt } = await sales.issueReceipt(list[0].billingNote, new Date(DAY), issuer.user);
+  for (const { grandTotal } of [quotation, deliveryNote, billingNote, receipt])
+    expect(grandTotal).toBeCloseTo(total, 6);
+  expect(deliveryNote).toMatchObject({ refNo: quotation.documentNo, refNo2: 'A, B', from: branch, shipTo: clinic });
+  expect(billingNote).toMatchObject({ refNo: deliveryNote.documentNo, refNo2: 'X', receipt: { _id: receipt._id } });
+  expect(await shop.db.one(receipt._id)).toMatchObject({
+    status: 'paid',
+    paidAt: DAY,
+    change: 0,
+    quotation: { _id: quotation._id },
+    deliveryNote: { _id: deliveryNote._id },
+    billingNote: { _id: billingNote._id },
+  });
+});
+
+it('takes the goods once, however often their note is billed', async () => {
+  const item = await stocked(shop, [12]);
+  const note = await noteOf(item);
+  expect(await stockInCloud(shop, item)).toBe(12);
+  const first = await bill(note);
+  await settled(item, 7);
+  await expect(sales.deleteDeliveryNote(note._id)).rejects.toMatchObject({ reason: 'locked' });
+
+  await sales.deleteBillingNote(first.billingNote._id);
+  const freed = await documents.get('deliveryNote', note._id);
+  expect(freed.billingNote).toBeNull();
+  await sales.issueReceipt((await bill(freed)).billingNote, new Date(DAY));
+  expect(await stockInCloud(shop, item)).toBe(7);
+  expect(await inCloud('inventory_movements', ['referenceId', '==', note._id])).toMatchObject([
+    { movementType: 'delivery_note_out', quantity: -5, branchId: MAIN_BRANCH },
+  ]);
+  expect(await inCloud('item_histories', ['itemId', '==', item._id])).toMatchObject([
+    { historyType: 'delivery_note:delivery', sumInStock: 7, remark: expect.stringContaining(note.documentNo!) },
+  ]);
+  expect(await inCloud('customer_histories', ['deliveryNote._id', '==', note._id])).toHaveLength(1);
+});
+
+it('frees a quotation when its delivery note is deleted, and refuses what has changed since it was seen', async () => {
+  const item = await stocked(shop, [12]);
+  const quotation = await quote(item);
+  const { deliveryNote } = await sales.issueDeliveryNote(quotation, DAY);
+  await expect(sales.issueDeliveryNote(quotation, DAY)).rejects.toMatchObject({ reason: 'locked' });
+  await sales.deleteDeliveryNote(deliveryNote._id);
+  await expect(bill(deliveryNote)).rejects.toMatchObject({ reason: 'gone' });
+  const edited = await documents.update('quotation', quotation._id, await quote(item, { lines: [[6, 21.4]] }));
+  await expect(sales.issueDeliveryNote(quotation, DAY)).rejects.toMatchObject({ reason: 'changed' });
+  await sales.issueDeliveryNote(edited, DAY);
+});
+
+it('bills twenty notes while another till bills the same: each once', async () => {
+  const item = await stocked(shop, [200]);
+  const notes: DeliveryNote[] = [];
+  while (notes.length < 20) notes.push(await noteOf(item));
+  const tills = [sales, other.get(SalesDocumentServices)];
+  const outcomes = await Promise.all(tills.map(till => till.deliverAll(notes, { date: DAY }, issuer)));
+  expect(outcomes.flatMap(({ list }) => list)).toHaveLength(20);
+  expect(outcomes.flatMap(({ failed }) => failed.map(({ refusal }) => refusal?.reason))).toEqual(
+    Array(20).fill('locked'),
+  );
+  for (const { _id } of notes) expect(await inCloud('billing_notes', ['deliveryNote._id', '==', _id])).toHaveLength(1);
+  expect(await stockInCloud(shop, item)).toBe(100);
+}, 60_000);
+
+it('merges all notes or none, and brings back those that still exist', async () => {
+  const item = await stocked(shop, [99]);
+  const notes = [await billOf(item, { discount: 10 }), await billOf(item, { vat: 'on top' }), await billOf(item)];
+  const paid = await billOf(item);
+  await sales.issueReceipt(paid, new Date(DAY));
+  await expect(merge([...notes, paid])).rejects.toMatchObject({ reason: 'locked', document: { _id: paid._id } });
+  const stored = () => Promise.all(notes.map(({ _id }) => documents.get('billingNote', _id)));
+  expect((await stored()).map(({ status }) => status)).toEqual([undefined, undefined, undefined]);
+
+  const { billingNote: merged } = await merge(notes);
+  expect(merged.grandTotal).toBeCloseTo(96.3 + 114.49 + 107, 6);
+  const foot = merged.billPrices.reduce((sum, { price }) => sum + (price ?? 0), merged.subtotal ?? 0);
+  expect(foot).toBeCloseTo(merged.grandTotal!, 6);
+  await expect(sales.issueReceipt(notes[0], new Date(DAY))).rejects.toMatchObject({ reason: 'canceled' });
+
+  await sales.deleteBillingNote(notes[1]._id);
+  expect((await documents.get('deliveryNote', notes[1].deliveryNote!._id!)).billingNote).toBeNull();
+  await sales.deleteBillingNote(merged._id);
+  const back = { status: 'pending', canceledAt: null };
+  expect(await stored()).toMatchObject([back, { _id: '' }, back]);
+});
+
+describe('a line that breaks just before the commit', () => {
+  const everything = () =>
+    Promise.all(
+      [...Object.values(DOCUMENT_KINDS).map(({ collection }) => collection), 'receipts', 'inventory_movements'].map(
+        collection => inCloud(collection),
+      ),
+    );
+
+  /** Nothing of the deed is to be seen until the line is back. */
+  async function cut(deed: () => Promise<unknown>): Promise<void> {
+    const before = await everything();
+    const commit = shop.dbCloud.commitConfirmed.bind(shop.dbCloud);
+    vi.spyOn(shop.dbCloud, 'commitConfirmed').mockImplementationOnce(async writes => {
+      await shop.goOffline();
+      return commit(writes);
+    });
+    await expect(deed()).rejects.toMatchObject({ reason: 'unconfirmed' });
+    expect(await everything()).toEqual(before);
+  }
+
+  it('leaves each deed undone, and then done whole', async () => {
+    const item = await stocked(shop, [12]);
+    const quotation = await quote(item);
+    await cut(() => sales.issueDeliveryNote(quotation, DAY));
+    await shop.goOnline();
+    const note = await documents.get(
+      'deliveryNote',
+      (await documents.get('quotation', quotation._id)).deliveryNote!._id!,
+    );
+
+    await cut(() => bill(note));
+    expect(await stockOf(shop, item)).toBe(12);
+    await shop.goOnline();
+    await settled(item, 7);
+    const billed = await documents.get(
+      'billingNote',
+      (await documents.get('deliveryNote', note._id)).billingNote!._id!,
+    );
+
+    await cut(() => merge([billed]));
+    await shop.goOnline();
+    expect((await documents.get('billingNote', billed._id)).status).toBe('canceled');
+    const [record] = await inCloud(
+      'billing_notes',
+      ['keywords', 'contains', billed.documentNo],
+      ['itemType', '==', 'document'],
+    );
+
+    await cut(() => sales.issueReceipt(documentModel('billingNote', record), new Date(DAY)));
+    await shop.goOnline();
+    const { receipt } = await documents.get('billingNote', String(record['_id']));
+    expect(await inCloud('receipts', ['_id', '==', receipt?._id])).toMatchObject([{ itemType: 'document' }]);
+  }, 60_000);
+
+  it('drops the deed whole when another till has billed the note meanwhile', async () => {
+    const item = await stocked(shop, [12]);
+    const note = await noteOf(item);
+    await cut(() => bill(note));
+    await bill(note, other.get(SalesDocumentServices));
+    await shop.goOnline();
+    expect(await inCloud('billing_notes', ['deliveryNote._id', '==', note._id])).toHaveLength(1);
+    expect(await stockInCloud(shop, item)).toBe(7);
+  }, 60_000);
+});
+
+it("takes the demo's goods from the lots on its own computer", async () => {
+  const demo = await openTestShop({ guest: true, server: shop.server });
+  try {
+    const item = await stocked(demo, [12]);
+    const own = demo.get(SalesDocumentServices);
+    await bill((await own.issueDeliveryNote(await quote(item, {}, demo), DAY)).deliveryNote, own);
+    await vi.waitFor(async () => expect(await demo.db.one(lotOf(item, 12)._id)).toMatchObject({ quantity: 7 }), 20_000);
+    expect(await stockOf(demo, item)).toBe(7);
+  } finally {
+    await demo.close();
+  }
+});

@@ -1,0 +1,2 @@
+export * from './sales-document-actions';
+export * from './sales-document-effects';
