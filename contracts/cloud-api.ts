@@ -183,6 +183,8 @@ export interface RestApi {
   receipts: { body: { branch: string; date: string | string[] }; answer: { ok: true } };
   /** Receipts that are yet to arrive are entered then; `ok` is false when an id is none of a receipt. */
   'reports/generate/receipt': { body: { ids: string[] }; answer: { ok: boolean } };
+  /** `ok` is false when an id is none of a stored goods receipt. */
+  'reports/generate/goods_receipt': { body: { ids: string[] }; answer: { ok: boolean } };
   'dashboard/receipts': {
     /** Days of the shop, "YYYY-MM-DD", both included. */
     body: { start: string; end: string; branch: string | null };

@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { CloudQuery, Condition } from '../../contracts/cloud';
 import { shopDayOf } from '../../contracts/rules';
 import type { Documents } from '../documents/documents';
+import { enterPurchases } from '../receipts/purchase-register';
 import { RECEIPTS, type ReceiptKeeper } from '../receipts/receipt-keeper';
 import { Refusal } from '../refusal';
 import { endpoint, orNull, receiptIds, text } from './endpoint';
@@ -14,6 +15,10 @@ export function receiptEndpoints(
 ): void {
   endpoint(app, 'reports/generate/receipt', { ids: receiptIds }, ({ ids }, { account }) =>
     documents.change(account, async changes => ({ ok: await receipts.requestRegisters(changes, ids) })),
+  );
+
+  endpoint(app, 'reports/generate/goods_receipt', { ids: receiptIds }, ({ ids }, { account }) =>
+    documents.change(account, async changes => ({ ok: await enterPurchases(changes, ids, utcOffsetMinutes) })),
   );
 
   // A day's sales are counted from the stored receipts whenever they are asked for, so there is nothing to refresh.

@@ -1,6 +1,7 @@
 import {
   shopDay,
   shopDayOf,
+  type DocumentLink,
   type Party,
   type StockLot,
   type StoredReceipt,
@@ -26,11 +27,14 @@ export interface RegisterLine {
   stock: Pick<StockLot, 'lotNo' | 'addedQuantity' | 'date' | 'goodsReceipt'> | null;
   /** "deleted": the line is not printed. */
   status: '' | 'deleted';
-  receipt: { _id: string; documentNo?: string };
+  /** A line of a sale names its receipt; one of a purchase, its goods receipt and that one's order. */
+  receipt?: DocumentLink;
+  goodsReceipt?: DocumentLink;
+  purchaseOrder?: DocumentLink;
 }
 
 export interface RegisterEntries {
-  /** The register's slug, "report10" to "report13". */
+  /** The register's slug, "report9" to "report13". */
   register: string;
   lines: RegisterLine[];
 }

@@ -1,15 +1,23 @@
 import { sameValue } from '../../contracts/record-changes';
 import { MAIN_BRANCH, type StoredReceipt } from '../../contracts/rules';
 import { OWN, type Changes } from '../documents/changes';
-import { registerEntries, registerPlace, type RegisterLine } from './register-lines';
+import { registerEntries, registerPlace, type RegisterEntries, type RegisterLine } from './register-lines';
 
 /** Receipts that belong into the registers, with the records that hold their lines. */
 const ENTERED = `${OWN}registers`;
 const REPORTS = 'reports';
 const LISTS = 'report_list';
 
-interface Entered {
+export interface Entered {
   records: string[];
+}
+
+/** A receipt or a goods receipt, with what it enters. */
+export interface RegisterSource {
+  _id: string;
+  date: string;
+  branch?: { _id?: string; name?: string } | null;
+  entries: RegisterEntries[];
 }
 
 /** What a register and the records that it is made of have in common. */
@@ -51,21 +59,33 @@ export async function enterRegisters(
 ): Promise<boolean> {
   const entered = await changes.get<Entered>(ENTERED, receiptKey);
   if (!entered) return false;
-  const records = registerRecords(receipt, utcOffsetMinutes);
-  for (const key of new Set([...entered.records, ...records.keys()]))
-    await enterLines(changes, key, records.get(key), receipt._id);
-  const keys = [...records.keys()];
-  if (!sameValue(entered.records, keys)) await changes.put<Entered>(ENTERED, receiptKey, { records: keys });
+  const { _id, branch, paidAt, date } = receipt;
+  const source = { _id, branch, date: paidAt || date, entries: registerEntries(receipt) };
+  const records = await replaceLines(changes, source, entered.records, utcOffsetMinutes);
+  if (!sameValue(entered.records, records)) await changes.put<Entered>(ENTERED, receiptKey, { records });
   return true;
 }
 
-/** The records that the receipt belongs into, each holding only its own lines. */
-function registerRecords(receipt: StoredReceipt, utcOffsetMinutes?: number): Map<string, RegisterRecord> {
-  const moment = new Date(receipt.paidAt || receipt.date);
-  const branch = { _id: receipt.branch?._id || MAIN_BRANCH, name: receipt.branch?.name };
+/** Puts a document's lines in place of those that it had in the records `before`; answers the records that hold them. */
+export async function replaceLines(
+  changes: Changes,
+  source: RegisterSource,
+  before: readonly string[],
+  utcOffsetMinutes?: number,
+): Promise<string[]> {
+  const records = registerRecords(source, utcOffsetMinutes);
+  for (const key of new Set([...before, ...records.keys()]))
+    await enterLines(changes, key, records.get(key), source._id);
+  return [...records.keys()];
+}
+
+/** The records that the document belongs into, each holding only its own lines. */
+function registerRecords(source: RegisterSource, utcOffsetMinutes?: number): Map<string, RegisterRecord> {
+  const moment = new Date(source.date);
+  const branch = { _id: source.branch?._id || MAIN_BRANCH, name: source.branch?.name };
   const records = new Map<string, RegisterRecord>();
   if (Number.isNaN(moment.getTime())) return records;
-  for (const { register, lines } of registerEntries(receipt)) {
+  for (const { register, lines } of source.entries) {
     const { day, ...head } = registerPlace(register, moment, utcOffsetMinutes);
     const key = `${register}:${branch._id}:${day}`;
     records.set(key, { _id: `${REPORTS}:${key}`, type: register, ...head, branch, items: lines });
@@ -73,12 +93,12 @@ function registerRecords(receipt: StoredReceipt, utcOffsetMinutes?: number): Map
   return records;
 }
 
-/** Without a record of its own for this day, the receipt's lines leave the stored one. */
+/** Without a record of its own for this day, the document's lines leave the stored one. */
 async function enterLines(
   changes: Changes,
   key: string,
   own: RegisterRecord | undefined,
-  receiptId: string,
+  sourceId: string,
 ): Promise<void> {
   // As they are stored: what has no value leaves no trace there.
   const lines = JSON.parse(JSON.stringify(own?.items ?? [])) as RegisterLine[];
@@ -86,10 +106,10 @@ async function enterLines(
   await changes.rewrite<RegisterRecord>(REPORTS, key, stored => {
     const record = own ?? stored;
     const all = stored?.items ?? [];
-    const before = all.filter(line => line.receipt._id === receiptId);
+    const before = all.filter(line => sourceOf(line) === sourceId);
     if (!record || sameValue(before, lines)) return undefined;
-    const items = [...all.filter(line => line.receipt._id !== receiptId), ...lines].sort(
-      (a, b) => compare(a.date, b.date) || compare(a.receipt._id, b.receipt._id),
+    const items = [...all.filter(line => sourceOf(line) !== sourceId), ...lines].sort(
+      (a, b) => compare(a.date, b.date) || compare(sourceOf(a), sourceOf(b)),
     );
     return (changed = { ...record, items, $updatedAt: changes.stamp });
   });
@@ -112,5 +132,7 @@ async function updateRegister(changes: Changes, record: RegisterRecord): Promise
     return { ...head, _id: `${LISTS}:${key}`, reportType: type, list: [first, ...days], $updatedAt };
   });
 }
+
+const sourceOf = ({ receipt, goodsReceipt }: RegisterLine): string => (receipt ?? goodsReceipt)?._id ?? '';
 
 const compare = (one: string, other: string): number => (one < other ? -1 : one > other ? 1 : 0);

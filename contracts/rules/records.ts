@@ -97,7 +97,8 @@ export type StockLot = Bookkeeping & {
   refId?: string;
   receipt?: { _id?: string; documentNo?: string; paidAt?: string | null };
   deliveryNote?: { _id?: string; documentNo?: string; sentDate?: string | null };
-  goodsReceipt?: DocumentLink;
+  /** With the supplier. */
+  goodsReceipt?: DocumentLink & { from?: { _id?: string | null; name?: string | null } };
   purchaseOrder?: DocumentLink;
   user?: PersonLink | null;
   sumInStock?: number | null;

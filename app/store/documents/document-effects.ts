@@ -4,6 +4,7 @@ import { Store, type Action } from '@ngrx/store';
 import { merge, type Observable } from 'rxjs';
 import type { TradeDocument } from '../../core/documents';
 import { DOCUMENT_KINDS, DocumentRefusal, TradeDocumentServices, type DocumentKind } from '../../services/documents';
+import { GoodsReceiptServices } from '../../services/purchasing';
 import { SalesDocumentServices } from '../../services/sales-documents';
 import { requestServer } from '../frame';
 import { DOCUMENT_SOURCES, familyOf, type DocumentSourceKind } from './document-families';
@@ -31,12 +32,14 @@ export class DocumentEffects {
   private readonly serve = requestServer();
   private readonly store = inject(Store);
   private readonly documents = inject(TradeDocumentServices);
+  private readonly goodsReceipts = inject(GoodsReceiptServices);
   private readonly sales = inject(SalesDocumentServices);
 
   /** Kinds whose deletion also frees the documents that they were issued from. */
   private readonly deletions: Partial<Record<DocumentKind, (id: string) => Promise<TradeDocument | undefined>>> = {
     deliveryNote: id => this.sales.deleteDeliveryNote(id),
     billingNote: id => this.sales.deleteBillingNote(id),
+    goodsReceipt: id => this.goodsReceipts.deleteGoodsReceipt(id),
   };
 
   readonly families$ = createEffect(() =>
