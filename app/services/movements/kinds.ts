@@ -55,7 +55,6 @@ const INWARD: readonly string[] = [
   MovementType.ADJUSTMENT_IN,
   MovementType.TRANSFER_IN,
   MovementType.DIRECT_STOCK_IN,
-  MovementType.IMPORT_STOCK,
   MovementType.REMOVE_NEGATIVE_STOCK,
 ];
 
@@ -69,7 +68,7 @@ const OUTWARD: readonly string[] = [
   MovementType.DELIVERY_NOTE_OUT,
 ];
 
-/** Most kinds go one way; the others go the way of their quantity's sign. */
+/** Most kinds go one way; the others go the way of their quantity's sign. An import may open with stock below zero. */
 export function directionOf(type: string | undefined, quantity: number): MovementDirection {
   if (INWARD.includes(type ?? '')) return MovementDirection.IN;
   if (OUTWARD.includes(type ?? '')) return MovementDirection.OUT;
