@@ -1,4 +1,5 @@
 import type { NewDocument } from '../../../contracts/database';
+import { sameValue } from '../../../contracts/record-changes';
 import {
   amountOrNull,
   isOfUnit,
@@ -19,14 +20,10 @@ import type { ImportedUnit, ItemData } from './records';
 /** An opening lot also tells how many smallest units its unit holds. */
 export type ImportedLot = Stored<StockLot> & { unitContains?: number };
 
-/** What a row may set of a product that is stored already. */
-const NOT_OVER_STORED = ['_id', '_rev', '_attachments', 'units', 'stock', 'addedQuantity', 'pictureURL', '$createdAt'];
-
-const COMPARED = [
-  ...['displayName', 'itemType', 'commonName', 'shortName', 'status', 'noticeExpireBeforeDays', 'treatmentClasses'],
-  ...['reports', 'category', 'dosageUnitName', 'dosage', 'times', 'hours', 'beforeMeals', 'afterMeals'],
-  ...['immediatelyAfterMeals', 'numBreakfast', 'numLunch', 'numDinner', 'numBeforeBed', 'medicineDescription'],
-  ...['suggestion', 'remarkSeller', 'remarkDistributor'],
+/** What a row may not set of a product that is stored already. */
+const NOT_OVER_STORED = [
+  ...['_id', '_rev', '_attachments', 'units', 'stock', 'addedQuantity', 'pictureURL'],
+  ...['$createdAt', '$updatedAt'],
 ];
 
 const UNIT_FIELDS = ['name', 'costPerUnit', 'sku', 'barcode', 'weight', 'weightUnit', 'shelf', 'rows'] as const;
@@ -75,19 +72,27 @@ function openingLot(item: Stored<ItemRecord>, unit: UnitRecord, quantity: number
   };
 }
 
-/** Whether the row says anything new about the product itself. Lists and objects of a row always count as new. */
-export function hasItemUpdate(stored: object, row: object): boolean {
-  const [before, after] = [stored, row] as Record<string, unknown>[];
-  return COMPARED.some(field => after![field] !== undefined && before![field] !== after![field]);
+/** What the row says of the product itself that is not stored yet. Dosage and remarks keep what the row doesn't name. */
+function changedFields(stored: ItemRecord, row: ItemData): ItemRecord {
+  const merged = { ...row };
+  if (row.content) merged.content = laidOver(stored.content, row.content);
+  if (row.remarks) merged.remarks = laidOver(stored.remarks, row.remarks);
+  const before: Record<string, unknown> = stored;
+  return Object.fromEntries(
+    Object.entries(merged).filter(
+      ([name, value]) => value !== undefined && !NOT_OVER_STORED.includes(name) && !sameValue(before[name], value),
+    ),
+  );
 }
+
+const laidOver = <Fields extends object>(stored: Fields | undefined, given: Fields) =>
+  Object.keys(given).length ? { ...stored, ...given } : stored;
 
 export function changedItem(stored: Stored<ItemRecord>, row: ItemData, now: string): Stored<ItemRecord> | undefined {
   const units = changedUnits(stored, row.units ?? [], now);
-  const isUpdated = hasItemUpdate(stored, row);
-  if (!isUpdated && units === stored.units) return undefined;
-  const fields = Object.entries(row).filter(([name]) => isUpdated && !NOT_OVER_STORED.includes(name));
-  const item = { ...stored, ...Object.fromEntries(fields), units };
-  item.name = (isUpdated && row.displayName) || stored.name;
+  const fields = changedFields(stored, row);
+  if (!Object.keys(fields).length && units === stored.units) return undefined;
+  const item = { ...stored, ...fields, _id: stored._id, units, name: row.displayName || stored.name };
   return { ...item, ...derivedFields(item, now), $updatedAt: now, $syncedAt: null };
 }
 
@@ -119,10 +124,10 @@ export function changedPrices(
   return (row.units ?? []).flatMap(({ name, pricePerUnit }): NewDocument[] => {
     const unit = item.units?.find(unit => unit.name === name);
     const amount = amountOrNull(pricePerUnit);
-    if (!unit) return [];
+    if (!unit || amount === null) return [];
     const price = prices.find(price => isOfUnit(price, unit) && isDefaultPrice(price));
     if (!price) return [defaultPrice(item, unit, amount, now)];
-    if (amount === null || amount === price.pricePerUnit) return [];
+    if (amount === price.pricePerUnit) return [];
     return [{ ...price, pricePerUnit: amount, $updatedAt: now, $syncedAt: null }];
   });
 }

@@ -2,7 +2,7 @@ export { defaultPrice } from './default-price';
 export { changedPairs, historyKey } from './histories';
 export { InventoryServices } from './inventory-services';
 export { buildDateWindows, historyWrite, type DateRange } from './item-histories';
-export { hasItemUpdate, type ImportedLot } from './import-rows';
+export type { ImportedLot } from './import-rows';
 export type { ImportProgress } from './item-import';
 export type { ItemPage, MethodType, PageOptions, Place } from './item-lists';
 export { PICTURE } from './item-pictures';

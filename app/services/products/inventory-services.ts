@@ -55,5 +55,6 @@ export class InventoryServices {
 
   private readonly imports = inject(ItemImport);
   readonly createItems = this.imports.createItems.bind(this.imports);
+  readonly importItems = this.imports.importItems.bind(this.imports);
   readonly updateItems = this.imports.updateItems.bind(this.imports);
 }

@@ -27,10 +27,20 @@ const CHUNK_SIZE = 500;
 export type ImportProgress = (step: { collectionName: string; index: number; chunkData: unknown[][] }) => void;
 
 interface Written {
-  items: Stored<ItemRecord>[];
-  others: NewDocument[];
+  docs: NewDocument[];
+  histories: [item: ItemRecord, fields: FieldMap][];
   traces?: CloudWrite[];
 }
+
+type TraceLot = (lot: ImportedLot) => CloudWrite[];
+
+const UPDATE_HISTORY = {
+  title: 'นำเข้า/แก้ไข',
+  remark: 'แก้ไขข้อมูลสินค้าโดยชุดสินค้า',
+  historyType: 'item:update',
+  unit: false,
+  sumInStock: '',
+};
 
 /**
  * Products by the thousand: new ones with their opening stock, and changes of those already there. All rows are
@@ -46,34 +56,19 @@ export class ItemImport {
    * Answers the opening lots as stored. `isPushed` is false for the demo account; `traceLot` gives the stock card's
    * line of each lot.
    */
-  async createItems(
-    rows: readonly ItemData[],
+  async importItems(
+    created: readonly ItemData[],
+    updated: readonly ItemData[],
     isPushed = true,
     progress?: ImportProgress,
-    traceLot: (lot: ImportedLot) => CloudWrite[] = () => [],
+    traceLot?: TraceLot,
   ): Promise<{ stocks?: ImportedLot[] }> {
-    const now = timeStamp();
-    const written = await this.write(rows, isPushed, progress, '[113.005]', {
-      build: async chunk => {
-        const items = chunk.map(row => newItem(row, now));
-        const others = items.flatMap((item, index) => openingRecords(item, chunk[index]!.units ?? [], now));
-        return { items, others, traces: others.filter(isLot).flatMap(traceLot) };
-      },
-      history: item => {
-        const unit = item.units?.find(({ isDefault }) => isDefault);
-        const named = unit?.name ? ` (${unit.name}/฿${(item as ItemData).defaultPrice})` : '';
-        const quantity = (item as ItemData).addedQuantity;
-        return {
-          title: 'เพิ่มสินค้าใหม่เข้าระบบ',
-          remark: `${item.name || item.displayName || ''}${named}`,
-          historyType: 'item:create',
-          unit,
-          quantity: quantity ?? null,
-          sumInStock: quantity ?? '',
-        };
-      },
-    });
+    const written = await this.write(created, updated, isPushed, progress, traceLot);
     return { stocks: written.length ? written.filter(isLot) : undefined };
+  }
+
+  createItems(rows: readonly ItemData[], isPushed = true, progress?: ImportProgress) {
+    return this.importItems(rows, [], isPushed, progress);
   }
 
   /** Answers the products that were written; those that already are as the rows say are left alone. */
@@ -82,43 +77,37 @@ export class ItemImport {
     isPushed = true,
     progress?: ImportProgress,
   ): Promise<Stored<ItemRecord>[]> {
-    const written = await this.write(rows, isPushed, progress, '[113.002]', {
-      build: chunk => this.changes(chunk),
-      history: () => ({
-        title: 'นำเข้า/แก้ไข',
-        remark: 'แก้ไขข้อมูลสินค้าโดยชุดสินค้า',
-        historyType: 'item:update',
-        unit: false,
-        sumInStock: '',
-      }),
-    });
+    const written = await this.write([], rows, isPushed, progress);
     return written.filter(({ _id }) => _id.startsWith(`${ITEMS}:`)) as Stored<ItemRecord>[];
   }
 
   private write(
-    rows: readonly ItemData[],
+    created: readonly ItemData[],
+    updated: readonly ItemData[],
     sync: boolean,
-    progress: ImportProgress | undefined,
-    code: string,
-    { build, history }: { build(rows: ItemData[]): Promise<Written>; history(item: ItemRecord): FieldMap },
+    progress?: ImportProgress,
+    traceLot: TraceLot = () => [],
   ): Promise<Stored<object>[]> {
-    const now = new Date();
-    const chunkData = chunkArray(rows.filter(Boolean), CHUNK_SIZE);
+    const now = timeStamp();
+    const newChunks = chunkArray(created.filter(Boolean), CHUNK_SIZE);
+    const chunkData = [...newChunks, ...chunkArray(updated.filter(Boolean), CHUNK_SIZE)];
     const commit = againOnConflict(async () => {
-      const docs: NewDocument[] = [];
+      const all: NewDocument[] = [];
       const cloud: CloudWrite[] = [];
       for (const [index, chunk] of chunkData.entries()) {
         progress?.({ collectionName: ITEMS, index, chunkData });
-        const { items, others, traces = [] } = await build(chunk);
-        docs.push(...items, ...others);
+        const isNew = index < newChunks.length;
+        const { docs, histories, traces = [] } = isNew ? additions(chunk, now, traceLot) : await this.changes(chunk);
+        all.push(...docs);
         cloud.push(
-          ...items.map((item, at) => this.history(item, now, index * CHUNK_SIZE + at, history(item))),
+          ...histories.map(([item, fields], at) => this.history(item, new Date(now), index * CHUNK_SIZE + at, fields)),
           ...traces,
         );
       }
-      return this.db.commit(docs, cloud, { sync });
+      return all.length ? this.db.commit(all, cloud, { sync }) : [];
     });
-    return reported(code, { branchId: MAIN_BRANCH, itemCount: rows.length }, commit);
+    const context = { branchId: MAIN_BRANCH, itemCount: created.length + updated.length };
+    return reported(created.length ? '[113.005]' : '[113.002]', context, commit);
   }
 
   private async changes(rows: ItemData[]): Promise<Written> {
@@ -128,14 +117,16 @@ export class ItemImport {
     const prices = groupByProduct(
       (await this.prices.getItemPrices(ids)).filter(price => isOfBranch(price, MAIN_BRANCH)),
     );
-    const written: Written = { items: [], others: [] };
+    const written: Written = { docs: [], histories: [] };
     for (const row of rows) {
       const item = stored.get(row._id ?? '');
       if (!item?.units) continue;
       const now = timeStamp();
       const changed = changedItem(item, row, now);
-      if (changed) written.items.push(changed);
-      written.others.push(...changedPrices(changed ?? item, row, prices.get(item._id) ?? [], now));
+      const docs = changedPrices(changed ?? item, row, prices.get(item._id) ?? [], now);
+      if (changed) docs.unshift(changed);
+      written.docs.push(...docs);
+      if (docs.length) written.histories.push([item, UPDATE_HISTORY]);
     }
     return written;
   }
@@ -157,6 +148,29 @@ export class ItemImport {
       itemId: item._id,
     });
   }
+}
+
+function additions(rows: ItemData[], now: string, traceLot: TraceLot): Written {
+  const items = rows.map(row => newItem(row, now));
+  const others = items.flatMap((item, index) => openingRecords(item, rows[index]!.units ?? [], now));
+  return {
+    docs: [...items, ...others],
+    histories: items.map(item => [item, creationHistory(item)]),
+    traces: others.filter(isLot).flatMap(traceLot),
+  };
+}
+
+function creationHistory(item: ItemData): FieldMap {
+  const unit = item.units?.find(({ isDefault }) => isDefault);
+  const named = unit?.name ? ` (${unit.name}/฿${item.defaultPrice})` : '';
+  return {
+    title: 'เพิ่มสินค้าใหม่เข้าระบบ',
+    remark: `${item.name || item.displayName || ''}${named}`,
+    historyType: 'item:create',
+    unit,
+    quantity: item.addedQuantity ?? null,
+    sumInStock: item.addedQuantity ?? '',
+  };
 }
 
 const isLot = (doc: NewDocument): doc is ImportedLot => !!doc._id?.startsWith(`${INVENTORY_STOCKS}:`);

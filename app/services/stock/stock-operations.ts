@@ -220,13 +220,14 @@ export class StockOperations {
     });
   }
 
-  /** New products by the thousand, with the stock card's lines of their opening lots. */
+  /** New products by the thousand, with the stock card's lines of their opening lots, and changes of stored ones. */
   importItems(
     rows: readonly ItemData[],
     isPushed = true,
     progress?: ImportProgress,
+    changes: readonly ItemData[] = [],
   ): Promise<{ stocks?: ImportedLot[] }> {
-    return this.items.createItems(rows, isPushed, progress, lot => {
+    return this.items.importItems(rows, changes, isPushed, progress, lot => {
       const movement = this.movement({
         movementType: MovementType.IMPORT_STOCK,
         itemId: lot.itemId,
