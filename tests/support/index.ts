@@ -1,5 +1,6 @@
 export { CashDrawer } from './cash-drawer';
 export { Pdf, readCsv } from './documents';
+export { chooseFile, savedFile } from './files';
 export { PrintQueue } from './print-queue';
 export { Savanto } from './savanto';
 export { Server } from './server';
