@@ -7,7 +7,7 @@ const data = { preload: true };
 
 export const routes: Routes = [
   { path: 'pos', loadChildren: () => import('../pos').then(area => area.POSPageModule), data },
-  ...['import', 'export', 'barcode', 'price_tag', 'label', 'report'].map(task => ({
+  ...['barcode', 'price_tag', 'label', 'report'].map(task => ({
     path: `inventory/${task}`,
     loadChildren: notBuilt,
   })),

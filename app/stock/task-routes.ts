@@ -1,4 +1,18 @@
 import type { Routes } from '@angular/router';
+import { allowed } from '../widgets/page-parts';
+
+const canActivate = [allowed('changeProducts', '/inventory')];
 
 /** The tasks that open beside the product list. Each is loaded when it is opened: they bring the grid and the PDFs. */
-export const stockTaskRoutes: Routes = [];
+export const stockTaskRoutes: Routes = [
+  {
+    path: 'import',
+    canActivate,
+    loadComponent: () => import('./files/import-items-component').then(task => task.ImportItemsComponent),
+  },
+  {
+    path: 'export',
+    canActivate,
+    loadComponent: () => import('./files/export-items-component').then(task => task.ExportItemsComponent),
+  },
+];

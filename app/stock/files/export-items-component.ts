@@ -1,0 +1,65 @@
+import { ChangeDetectionStrategy, Component, inject, viewChild, viewChildren } from '@angular/core';
+import { FormControl, FormGroup } from '@angular/forms';
+import { Store } from '@ngrx/store';
+import { AppServices } from '../../platform/host';
+import { SpinnerService } from '../../platform/spinner';
+import { CategoryActions } from '../../store';
+import { exportFileName, saveCsv } from '../../widgets/csv';
+import { DatepickerInput } from '../../widgets/dates';
+import { FormEnter, PageBar, Saving } from '../../widgets/page-parts';
+import { MultipleCategorySelector } from '../../widgets/selectors';
+import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
+import { ProductFiles } from './product-files';
+
+const NO_CATEGORY = 'categories:none';
+
+/** Writes the products of the chosen categories as a file that the import takes back. */
+@Component({
+  selector: 'sv-export-items-component',
+  imports: [SharedCommonModule, SharedFormsModule, PageBar, FormEnter, DatepickerInput, MultipleCategorySelector],
+  templateUrl: './export-items-component.html',
+  styles: 'sv-multiple-category-selector { padding: 0 var(--sv-gutter) var(--sv-gap); }',
+  host: { class: 'sv-page' },
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class ExportItemsComponent {
+  protected readonly maxDate = new Date();
+  protected readonly saving = new Saving();
+  protected readonly form = new FormGroup({ createdAt: new FormControl(''), updatedAt: new FormControl('') });
+  protected readonly boxes = new FormGroup<Record<string, FormControl<boolean>>>({});
+
+  private readonly dates = viewChildren(DatepickerInput);
+  private readonly selector = viewChild.required(MultipleCategorySelector);
+  private readonly app = inject(AppServices);
+  private readonly files = inject(ProductFiles);
+  private readonly spinner = inject(SpinnerService);
+
+  constructor() {
+    inject(Store).dispatch(CategoryActions.requestCategories({}));
+  }
+
+  protected tickAll(): void {
+    for (const box of Object.values(this.boxes.controls)) box.setValue(true);
+  }
+
+  protected submit(): Promise<void> {
+    return this.saving.run('changeProducts', async () => {
+      if (this.dates().some(date => date.invalid)) return this.saving.refuse('inventory.export_item.toast.unknown');
+      const ticked = this.selector().getSelectedData();
+      if (!ticked.length) return this.saving.refuse('inventory.export_item.toast.invalid_category');
+      const time = new Date();
+      const categories = ticked.filter(({ _id }) => _id !== NO_CATEGORY);
+      const choice = { ...this.form.value, categories, withoutCategory: categories.length < ticked.length };
+      this.spinner.show();
+      const text = await this.files
+        .export(choice, (done, all) => (this.app.spinnerText = `กำลังส่งออก ${done}/${all}`))
+        .finally(() => {
+          this.spinner.hide();
+          this.app.spinnerText = '';
+        });
+      if (!text) return this.saving.refuse('inventory.export_item.toast.not_found_item');
+      saveCsv(exportFileName(time), text);
+      await this.saving.succeed('inventory.export_item.toast.success');
+    });
+  }
+}

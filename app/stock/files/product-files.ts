@@ -1,0 +1,81 @@
+import { Injectable, inject } from '@angular/core';
+import { MAIN_BRANCH, isOfBranch, type CategoryLink, type ItemRecord } from '../../../contracts/rules';
+import { ProductPriceCache } from '../../core/attachments';
+import { chunkArray } from '../../core/utils';
+import { AppServices } from '../../platform/host';
+import { CategoryServices } from '../../services/categories';
+import { InventoryServices, type ImportProgress } from '../../services/products';
+import { groupByProduct } from '../../services/shared';
+import { StockInventoryServices, StockOperations } from '../../services/stock';
+import { csvFile } from '../../widgets/csv/write-csv';
+import { exportRows, isChosen, type ExportChoice, type FiledProduct } from './export-rows';
+import type { Catalogue, ImportPlan } from './import-plan';
+import { createCSVTemplate, type ProductRow } from './product-columns';
+
+/** Products whose prices and lots are read at a time: the window draws in between. */
+const CHUNK_SIZE = 500;
+
+type ListedItem = Omit<ItemRecord, 'slug'> & { _id: string };
+
+const categoryNameOf = (item: ItemRecord, categories: readonly CategoryLink[]) =>
+  categories.find(({ _id }) => _id === item.category?._id)?.name;
+
+/** Reads and writes the catalogue for the product file. Whatever can't be read rejects: that is not "none". */
+@Injectable({ providedIn: 'root' })
+export class ProductFiles {
+  private readonly app = inject(AppServices);
+  private readonly items = inject(InventoryServices);
+  private readonly categories = inject(CategoryServices);
+  private readonly stock = inject(StockInventoryServices);
+  private readonly operations = inject(StockOperations);
+
+  /** By name. */
+  async allItems(): Promise<ListedItem[]> {
+    return (await this.items.getItems(null, null, null, 'displayName', null, null, {}, true)).items;
+  }
+
+  async catalogueFor(rows: readonly ProductRow[]): Promise<Catalogue> {
+    const [items, categories] = await Promise.all([this.allItems(), this.categories.getCategories()]);
+    const ids = new Set(rows.map(({ _id }) => _id));
+    const named = await this.priced(
+      items.filter(({ _id }) => ids.has(_id)),
+      categories,
+    );
+    return { items, categories, named: new Map(named.map(product => [product.item._id!, product])) };
+  }
+
+  /** All of it or nothing. */
+  async import({ created, updated }: ImportPlan, progress?: ImportProgress): Promise<void> {
+    await this.operations.importItems(created, true, progress, updated);
+    ProductPriceCache.ClearProductPrices();
+  }
+
+  /** The file's text; nothing when no product is chosen. */
+  async export(choice: ExportChoice, progress?: (done: number, all: number) => void): Promise<string | undefined> {
+    const [items, categories] = await Promise.all([this.allItems(), this.categories.getCategories()]);
+    const chosen = items.filter(item => isChosen(item, categoryNameOf(item, categories), choice));
+    const branchId = this.app.branch?._id || MAIN_BRANCH;
+    const rows: string[][] = [];
+    let done = 0;
+    for (const chunk of chunkArray(chosen, CHUNK_SIZE)) {
+      const [products, allLots] = await Promise.all([
+        this.priced(chunk, categories),
+        this.stock.getItemStocks(chunk.map(({ _id }) => _id)),
+      ]);
+      const lots = groupByProduct(allLots.filter(lot => isOfBranch(lot, branchId)));
+      rows.push(...products.flatMap(product => exportRows({ ...product, lots: lots.get(product.item._id!) ?? [] })));
+      progress?.((done += chunk.length), chosen.length);
+    }
+    return rows.length ? csvFile([createCSVTemplate(), ...rows]) : undefined;
+  }
+
+  private async priced(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<FiledProduct[]> {
+    const prices = groupByProduct(await this.items.getItemPrices(items.map(({ _id }) => _id)));
+    return items.map(item => ({
+      item,
+      categoryName: categoryNameOf(item, categories),
+      prices: prices.get(item._id) ?? [],
+      lots: [],
+    }));
+  }
+}
