@@ -21,9 +21,12 @@ const children: Routes = [
 
   { path: 'purchase_return_order', loadChildren: notBuilt },
 
-  { path: 'customer', loadChildren: notBuilt },
+  {
+    path: 'customer',
+    loadChildren: () => import('../people/customer-page-module').then(area => area.CustomerPageModule),
+  },
 
-  { path: 'contact', loadChildren: notBuilt },
+  { path: 'contact', loadChildren: () => import('../people/contact-page-module').then(area => area.ContactPageModule) },
 
   { path: 'report/:reportSlug', loadChildren: notBuilt },
 ];

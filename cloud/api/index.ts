@@ -4,6 +4,7 @@ import type { Accounts } from '../accounts/accounts';
 import type { Documents } from '../documents/documents';
 import type { ReceiptKeeper } from '../receipts/receipt-keeper';
 import { open, texts } from '../requests';
+import { loyaltyCardEndpoints } from './loyalty-cards';
 import { receiptEndpoints } from './receipts';
 import { stockEndpoints } from './stock';
 
@@ -24,6 +25,7 @@ export function apiRoutes(
       return { success: true, access_token: (await accounts.accessToken(caller)).token };
     },
   );
+  loyaltyCardEndpoints(app, documents);
   stockEndpoints(app, documents, receipts, utcOffsetMinutes);
   receiptEndpoints(app, documents, receipts, utcOffsetMinutes);
 }

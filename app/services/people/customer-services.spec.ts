@@ -135,7 +135,7 @@ it('keeps, replaces and removes the picture', async () => {
 
 it('imports customers and changes of them together', async () => {
   const rows = [{ name: 'One' }, { name: 'Two', _id: 'customers:own' }, { name: 'Three' }];
-  const created = await customers.createCustomers(rows);
+  const created = await customers.importCustomers(rows);
   expect(created.map(({ _id }) => _id)).toEqual([
     expect.stringMatching(/Z:0000$/),
     'customers:own',
@@ -145,13 +145,16 @@ it('imports customers and changes of them together', async () => {
   const changes = [
     { _id: 'customers:own', name: 'Second', $createdAt: '2001-01-01T00:00:00.000Z' },
     { _id: 'customers:gone', name: 'Gone' },
+    { _id: 'contacts:supplier', name: 'No customer' },
   ];
-  expect(await customers.updateCustomers(changes)).toHaveLength(1);
+  await shop.db.add('contacts', { _id: 'contacts:supplier', name: 'Supplier' });
+  expect(await customers.importCustomers([], changes)).toHaveLength(1);
   const changed = { name: 'Second', keywords: 'second', $createdAt };
   expect(await shop.db.one('customers:own')).toMatchObject(changed);
   await expectElsewhere('customers:own', changed);
-  expect(await customers.updateCustomers([changes[1]!])).toEqual([]);
-  expect(await customers.createCustomers([{ name: 'Four' }, rows[1]!])).toEqual([]);
+  expect(await customers.importCustomers([], [changes[1]!])).toEqual([]);
+  const renaming = [{ _id: created[0]!._id, name: 'Four' }];
+  await expect(customers.importCustomers([{ name: 'Four' }, rows[1]!], renaming)).rejects.toBeDefined();
   expect(await find('Four')).toEqual([]);
 });
 
@@ -167,7 +170,7 @@ it('lists names in order, marks each new letter once and finds people by all tha
     { name: 'Boon' },
     { name: 'Jaidee', $deletedAt: '2026-01-01T00:00:00.000Z' },
   ];
-  await customers.createCustomers(people);
+  await customers.importCustomers(people);
 
   const list = await customers.getCustomersByCharIndex(['B']);
   expect(list.map(({ name, charIndex }) => [name, charIndex])).toEqual([

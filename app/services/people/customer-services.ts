@@ -69,40 +69,34 @@ export class CustomerServices {
     return this.edit<CustomerRecord>(id, { remark }, { read: '[117.003]', write: '[117.004]' });
   }
 
-  /** All of them or none. `isPushed` is false for the demo account. */
-  async createCustomers(customers: readonly CustomerRecord[], isPushed = true): Promise<Stored<CustomerRecord>[]> {
+  /**
+   * Stores the new customers and lays the changes over those that are stored: all of it or, when it rejects, nothing.
+   * A change for somebody who isn't stored is missing from the answer. `isPushed` is false for the demo account.
+   */
+  async importCustomers(
+    added: readonly (CustomerRecord & { _id?: string })[],
+    changes: readonly Stored<CustomerRecord>[] = [],
+    isPushed = true,
+  ): Promise<Stored<CustomerRecord>[]> {
     const now = timeStamp();
-    const records = customers.map((customer, position) => ({
+    const created = added.map((customer, position) => ({
       type: 'customer',
       keywords: keywordsOf(customer),
       ...customer,
-      _id: (customer as Stored<CustomerRecord>)._id || `${CUSTOMERS}:${now}:${String(position).padStart(4, '0')}`,
+      _id: customer._id || `${CUSTOMERS}:${now}:${String(position).padStart(4, '0')}`,
     }));
-    try {
-      return records.length ? await this.db.commit(records, [], { sync: isPushed }) : [];
-    } catch (error) {
-      report('[161.003]', error, { count: customers.length });
-      return [];
-    }
-  }
-
-  /** Lays the changes over the customers that are stored; fails when the result can't be written. */
-  async updateCustomers(
-    changes: readonly Stored<CustomerRecord>[],
-    isPushed = true,
-  ): Promise<Stored<CustomerRecord>[]> {
     const write = async () => {
-      const merged = await this.merged(changes).catch((error: unknown) => {
-        report('[117.008]', error, { count: changes.length });
-        return [];
-      });
-      return merged.length ? this.db.commit(merged, [], { sync: isPushed }) : [];
+      const records = [
+        ...created,
+        ...(await this.merged(changes.filter(({ _id }) => _id.startsWith(`${CUSTOMERS}:`)))),
+      ];
+      return records.length ? this.db.commit(records, [], { sync: isPushed }) : [];
     };
     try {
       // Somebody may have changed one of them in between: the rest of it must stay, so all are read again, once.
       return await againOnConflict(write);
     } catch (error) {
-      report('[117.007]', error, { count: changes.length });
+      report(changes.length ? '[117.007]' : '[161.003]', error, { added: added.length, changed: changes.length });
       throw error;
     }
   }

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { LocalDatabase } from '../../core/database';
+import { Logger } from '../../core/logger';
 import { RestClient } from '../../platform/cloud';
 import type { Stored } from '../shared';
 
@@ -26,5 +27,22 @@ export class LoyaltyCardServices {
   async getLoyaltyCard(id: string): Promise<LoyaltyCard | never[]> {
     const answer = await this.http.get<{ data?: LoyaltyCard }>(`loyalty_cards/${encodeURIComponent(id)}`);
     return answer.data ?? [];
+  }
+
+  /** The server's cards. They are stored here too, which nobody waits for. */
+  async requestLoyaltyCards(): Promise<LoyaltyCard[]> {
+    const { data = [] } = await this.http.get<{ data?: LoyaltyCard[] }>('loyalty_cards');
+    this.storeLoyaltyCards(data).catch((error: unknown) => Logger.warn('loyalty cards not stored', error));
+    return data;
+  }
+
+  /** One record for each card that has an id, on this computer only; false when there is none. */
+  async storeLoyaltyCards(cards: readonly LoyaltyCard[]): Promise<Stored<LoyaltyCard>[] | false> {
+    const revisions = new Map((await this.getLoyaltyCards()).map(({ _id, _rev }) => [_id, _rev]));
+    const records = cards.flatMap(card => {
+      const _id = `loyalty_cards:${card.id}`;
+      return card.id ? { ...card, _id, _rev: revisions.get(_id) } : [];
+    });
+    return records.length ? this.db.commit(records, [], { sync: false }) : false;
   }
 }

@@ -16,6 +16,6 @@ export const ContactActions = createActionGroup({
     requestedContact: props<{ contact: Contact | false }>(),
     deleteContact: props<{ contact: { _id: string } }>(),
     deletedContact: props<{ contact: { _id: string } }>(),
-    updatedContact: props<{ contact: object }>(),
+    updatedContact: props<{ contact: { _id?: string } }>(),
   },
 });

@@ -30,6 +30,12 @@ export const contactReducer = sliceReducer(
   on(ContactActions.resetContacts, ({ contact, isLoading }) => ({ ...initial, contact, isLoading })),
   on(ContactActions.createdContact, (state, { newContact }) => ({ ...state, newContact })),
   on(ContactActions.requestedContact, (state, { contact }) => ({ ...state, contact })),
+  on(ContactActions.updatedContact, (state, { contact }) => ({
+    ...state,
+    contacts: state.contacts.map(row =>
+      row._id === contact._id ? fillModel(new Contact(), { ...row, ...contact }) : row,
+    ),
+  })),
   on(ContactActions.deletedContact, (state, { contact }) => ({
     ...state,
     contacts: withoutContact(state.contacts, contact),

@@ -11,7 +11,7 @@ beforeAll(async () => {
   pages = await openTestStore();
   const contacts = pages.shop.get(ContactServices);
   for (const name of ['Arun', 'Ake', 'Boon']) await contacts.createContact({ name });
-  await pages.shop.get(CustomerServices).createCustomers([{ name: 'Mali' }, { name: 'Nok' }]);
+  await pages.shop.get(CustomerServices).importCustomers([{ name: 'Mali' }, { name: 'Nok' }]);
 });
 afterAll(() => pages.close());
 

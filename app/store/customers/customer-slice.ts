@@ -63,11 +63,12 @@ export const customerReducer = sliceReducer(
     customers: appendedNew(state.customers, customers),
     charIndexes: lettersWith(state.charIndexes, page.charIndex),
   })),
-  // The open customer stays, and so does what is known of his allergies.
+  // The open customer stays, and so does what is known of his allergies. Those who are ticked outlast a search.
   on(
     CustomerActions.resetCustomers,
-    ({ customer, isLoading, drugAllergies, areDrugAllergiesUnknown, isDrugAllergiesLoading }) => ({
+    ({ customer, isLoading, drugAllergies, areDrugAllergiesUnknown, isDrugAllergiesLoading, selectedCustomers }) => ({
       ...initial,
+      selectedCustomers,
       ...{ customer, isLoading, drugAllergies, areDrugAllergiesUnknown, isDrugAllergiesLoading },
     }),
   ),
@@ -78,9 +79,9 @@ export const customerReducer = sliceReducer(
     ...state,
     customers: markedDeleted(state.customers, customer, remade),
   })),
-  on(CustomerActions.updatedCustomer, (state, { customer: { _id, name, phoneNumber, email, avatar } }) => ({
+  on(CustomerActions.updatedCustomer, (state, { customer }) => ({
     ...state,
-    customers: withChanges(state.customers, _id, changed({ name, phoneNumber, email, avatar })),
+    customers: withChanges(state.customers, customer._id, changed(customer)),
   })),
   on(CustomerActions.updateCustomerRemark, (state, { customerId, customerRemark: remark }) => ({
     ...state,

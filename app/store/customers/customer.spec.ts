@@ -22,7 +22,7 @@ beforeAll(async () => {
   shop = pages.shop;
   services = shop.get(CustomerServices);
   const customers = ['Anan', ...Array<string>(40).fill('Nok'), 'Wichai', 'Ying'].map(name => ({ name }));
-  await services.createCustomers(customers);
+  await services.importCustomers(customers);
 });
 afterAll(() => pages.close());
 

@@ -19,6 +19,10 @@ const RULES = {
   orderCategories: at => at.isOwner && at.isAtMainBranch,
   /** Changing and deleting a category. */
   changeCategories: at => at.isOwner,
+  /** Adding and changing customers and contacts, and noting an allergy. */
+  recordPeople: () => true,
+  /** Changing and deleting an allergy. */
+  changeAllergies: at => at.isOwner,
   /** The task cards that are marked for the owner at the main branch. */
   ownerTasks: at => at.isOwner && at.isAtMainBranch,
   /** Whatever the shop has set for its staff. */
