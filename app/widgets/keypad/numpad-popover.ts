@@ -25,6 +25,9 @@ export interface NumpadPlace {
   backdropDismiss?: boolean;
 }
 
+/** A digit or the decimal point. */
+export const beginsNumber = (event: KeyboardEvent): boolean => (keypadKey(event) ?? 'backspace') !== 'backspace';
+
 /** Opens the keypad popover without losing what a quick hand types while it is being built. */
 @Injectable({ providedIn: 'root' })
 export class NumpadPopover {
@@ -38,6 +41,11 @@ export class NumpadPopover {
       const scan = (this.scan = new ReplaySubject(1));
       return () => scan.next();
     });
+  }
+
+  /** False from the moment it is asked for: the keys that follow are its own, wherever the focus still is. */
+  get isFree(): boolean {
+    return !this.popovers.currentPopoverName;
   }
 
   /** Resolves with nothing when the popover was closed, or when another one is open. */

@@ -17,7 +17,7 @@ import { addOutline, removeOutline } from 'ionicons/icons';
 import { toNumber, withoutNoise } from '../../../contracts/rules';
 import { ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
-import { NumpadPopover } from '../keypad';
+import { NumpadPopover, beginsNumber } from '../keypad';
 import { MAX_QUANTITY, quantityFault, withinLimits } from './quantity-rules';
 
 addIcons({ addOutline, removeOutline });
@@ -51,6 +51,8 @@ export class ItemQuantity<Line extends { quantity?: number | null }> implements 
   readonly disabled = input(false, { transform: booleanAttribute });
   /** The keypad starts at the line's quantity instead of empty. */
   readonly startValue = input(false, { transform: booleanAttribute });
+  /** In a form: Tab reaches the quantity, and a digit typed there opens the keypad. */
+  readonly isTabStop = input(false, { transform: booleanAttribute });
   readonly size = input<'small' | 'medium'>('small');
   readonly title = input('item_quantity.title');
   readonly max = input(MAX_QUANTITY);
@@ -92,11 +94,17 @@ export class ItemQuantity<Line extends { quantity?: number | null }> implements 
     this.add(step);
   }
 
-  protected async changeQuantity(event: Event): Promise<void> {
+  protected onKeydown(event: KeyboardEvent): void {
+    if (!this.isTabStop() || !this.keypad.isFree || !beginsNumber(event)) return;
+    event.preventDefault();
+    void this.changeQuantity(event, event);
+  }
+
+  protected async changeQuantity(event: Event, firstKey?: KeyboardEvent): Promise<void> {
     event.stopPropagation();
     const line = this.item();
     const startValue = this.startValue() ? toNumber(line.quantity) : undefined;
-    const answer = await this.keypad.ask({ title: this.title(), startValue }, { event });
+    const answer = await this.keypad.ask({ title: this.title(), startValue, event: firstKey }, { event });
     if (!answer || line !== this.item()) return;
     const quantity = answer.value ?? 0;
     const fault = quantityFault(quantity, this.max());
