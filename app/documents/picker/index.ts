@@ -1,2 +1,2 @@
 export * from './item-picker';
-export type { LineSort, PickedLine, SelectorType } from './picked-lines';
+export { sortedLines, type LineSort, type PickedLine, type SelectorType } from './picked-lines';

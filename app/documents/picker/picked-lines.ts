@@ -42,7 +42,7 @@ const SORT_TEXTS: Record<Exclude<LineSort, ''>, (line: PickedLine) => string | u
 };
 
 /** Lines that lack what is sorted by come last, in their former order. */
-export function sortedLines(lines: readonly PickedLine[], sort: LineSort): PickedLine[] {
+export function sortedLines<Line extends PickedLine>(lines: readonly Line[], sort: LineSort): Line[] {
   if (!sort) return [...lines];
   const textOf = SORT_TEXTS[sort];
   const sortable = lines.filter(line => textOf(line) !== undefined);
