@@ -28,7 +28,7 @@ import { KeypressService, type KeyItem } from '../platform/keyboard';
 import { ScannerService, type ScanReport } from '../platform/scanner';
 import { SidebarService } from '../platform/sidebar';
 import { I18nService } from '../platform/texts';
-import { CustomerActions, InventoryActions, selectCurrentUserAndBranch } from '../store';
+import { InventoryActions, selectCurrentUserAndBranch } from '../store';
 import { ContactComponent, type ContactChoice } from '../widgets/contact-picker';
 import { SharedCommonModule } from '../widgets/shared';
 import { SelectedItems } from './cart/selected-items';
@@ -266,7 +266,6 @@ export class Pos implements OnDestroy {
     this.stockWatch.unwatchItemStocks();
     this.notes.toastInfoDismiss();
     this.display.showNothing();
-    this.store.dispatch(CustomerActions.resetCustomers());
   }
 
   private async onScan(scan: ScanReport): Promise<void> {
