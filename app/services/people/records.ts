@@ -27,8 +27,13 @@ export type CustomerHistory = {
   createdAt?: string;
   title?: string;
   grandTotal?: number | null;
+  discount?: number | null;
+  /** Missing from the history of a delivery note. */
+  receipt?: { _id?: string; documentNo?: string };
   receiptCanceledAt?: string | null;
   items?: {
+    _id?: string;
+    barcode?: string;
     name?: string;
     unitName?: string;
     quantity?: number | null;
