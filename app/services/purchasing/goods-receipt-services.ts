@@ -99,6 +99,10 @@ export class GoodsReceiptServices {
 export const isInStock = ({ status, addedAt }: Pick<GoodsReceipt, 'status' | 'addedAt'>): boolean =>
   status === 'added' || !!addedAt;
 
+/** The server has looked through its lines for the register of purchases. Old records tell it by `_report`. */
+export const isInRegister = ({ reportUpdatedAt, _report }: { reportUpdatedAt?: string; _report?: unknown }): boolean =>
+  !!reportUpdatedAt || !!_report;
+
 /** It asks for what was ordered: nothing is calculated anew. */
 function goodsReceiptOf(order: PurchaseOrder, date: string, user?: Party): GoodsReceipt {
   const { _id, documentNo, subtotal, grandTotal, items, billPrices, from, fromContact, to, toContact } = order;

@@ -1,2 +1,2 @@
 export * from './goods-receipt-services';
-export { stockLines, type GoodsReceiptStockLine, type LotEntry, PURCHASE_REGISTER } from './received-lines';
+export { lotEntryOf, stockLines, type GoodsReceiptStockLine, type LotEntry } from './received-lines';

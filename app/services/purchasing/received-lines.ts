@@ -4,7 +4,7 @@ import { dateInWords } from '../../core/utils';
 import type { LotData } from '../stock';
 
 /** The drug register of purchases, ข.ย.9. */
-export const PURCHASE_REGISTER = 'report9';
+const PURCHASE_REGISTER = 'report9';
 
 /** What is told of a line's goods as they enter the stock. */
 export interface LotEntry {
@@ -20,6 +20,14 @@ export type GoodsReceiptStockLine = DocumentLine & {
   purchaseOrder?: DocumentLink;
   originalReports?: string[];
 };
+
+/** What the document itself says of a line's goods. */
+export const lotEntryOf = ({ reports, lotNo, manufacturedDate, expiredDate }: DocumentLine): LotEntry => ({
+  isRegistered: !!reports?.includes(PURCHASE_REGISTER),
+  lotNo: lotNo ?? '',
+  manufacturedDate: manufacturedDate ?? '',
+  expiredDate: expiredDate ?? '',
+});
 
 /** The document's lines as they are added, one entry for each. */
 export function stockLines(
