@@ -14,7 +14,15 @@ const WANTED: Settings = {
   partition: null,
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
-  profile: { password_manager_enabled: false, exit_type: 'Normal', exited_cleanly: true },
+  // A saved file would land unseen in the downloads folder: the user is asked where it goes.
+  download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
+  profile: {
+    default_content_setting_values: { automatic_downloads: 1 },
+    password_manager_enabled: false,
+    exit_type: 'Normal',
+    exited_cleanly: true,
+  },
 };
 
 /** Prepares the browser's profile, which holds the pages' storage. */

@@ -1,8 +1,5 @@
 import { format } from 'date-fns';
-import { downloadFile } from '../../services/shared';
-
-/** The browser has taken a file over long before this. */
-const ADDRESS_LIFE = 60_000;
+import { saveFile } from '../../services/shared';
 
 const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
 
@@ -25,9 +22,6 @@ export const csvFile = (rows: readonly (readonly string[])[], lineEnd: '\n' | '\
 
 export const exportFileName = (time: Date): string => `${format(time, 'yyyy-MM-dd')}_${crypto.randomUUID()}.csv`;
 
-/** Offers the text as a download. A data address of this length would fail without a word. */
 export function saveCsv(name: string, text: string): void {
-  const address = URL.createObjectURL(new Blob([text], { type: 'text/csv;charset=utf-8' }));
-  downloadFile(name, address);
-  setTimeout(() => URL.revokeObjectURL(address), ADDRESS_LIFE);
+  saveFile(name, new Blob([text], { type: 'text/csv;charset=utf-8' }));
 }
