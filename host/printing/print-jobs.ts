@@ -37,17 +37,28 @@ export class PrintJobs {
     const { printerName, type } = request;
     const copies = request.copies && request.copies > 0 ? Math.trunc(request.copies) : 1;
     if (!printerName) throw optionsOf(request, copies);
-    const sheet = await this.press.print({
-      markup: type === 'html' ? request.data : pictureMarkup(request.data),
-      width: request.width && request.width > 0 ? request.width : undefined,
-      height: request.height && request.height > 0 ? request.height : undefined,
-    });
+    const sheet =
+      type === 'pdf'
+        ? finishedSheet(request)
+        : await this.press.print({
+            markup: type === 'html' ? request.data : pictureMarkup(request.data),
+            width: request.width && request.width > 0 ? request.width : undefined,
+            height: request.height && request.height > 0 ? request.height : undefined,
+          });
     const title = safeName(request.fileName);
     // Each job has a file of its own: two receipts of one number may wait at the same time.
     const file = path.join(privateFolder(), `${title}-${randomUUID()}.pdf`);
     try {
       await writeFile(file, sheet.pdf, { mode: 0o600 });
-      await this.printers.print({ file, title, printerName, copies, width: sheet.width, height: sheet.height });
+      await this.printers.print({
+        file,
+        title,
+        printerName,
+        copies,
+        width: sheet.width,
+        height: sheet.height,
+        ...(type === 'pdf' && { inColor: true }),
+      });
     } finally {
       // It can hold a patient's name.
       await rm(file, { force: true });
@@ -79,6 +90,22 @@ function removeLeftovers(folder: string): void {
     const writtenAt = statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity;
     if (Date.now() - writtenAt > LONGEST_JOB) rmSync(file, { recursive: true, force: true });
   }
+}
+
+/** Short and long side of A3, A4 and A5. */
+const CUT_SHEETS = [
+  [297, 420],
+  [210, 297],
+  [148, 210],
+];
+
+/** A PDF goes to the queue as it is. A cut sheet lies upright in its tray, and the queue turns a landscape page. */
+function finishedSheet({ data, width = 0, height = 0 }: PrintRequest): PrintedSheet {
+  const pdf = Buffer.from(data.split(';base64,').at(-1) ?? '', 'base64');
+  if (pdf.toString('latin1', 0, 5) !== '%PDF-' || !(width > 0 && height > 0))
+    throw { message: 'The job holds no PDF of a known size.' };
+  const isTurned = CUT_SHEETS.some(([short, long]) => Math.round(height) === short && Math.round(width) === long);
+  return isTurned ? { pdf, width: height, height: width } : { pdf, width, height };
 }
 
 /** Anything but a text document is a picture, as a data address or its Base64 text alone. */

@@ -19,6 +19,8 @@ export interface QueuedDocument {
   /** Millimetres. */
   width: number;
   height: number;
+  /** Slips and labels are black; a document keeps its colours where the printer has them. */
+  inColor?: boolean;
 }
 
 /** The computer's print queues. */
@@ -55,12 +57,13 @@ const CUPS: Printers = {
       });
   },
 
-  async print({ file, title, printerName, copies, width, height }) {
+  async print({ file, title, printerName, copies, width, height, inColor }) {
     const media = `Custom.${width.toFixed(1)}x${height.toFixed(1)}mm`;
-    const options = [`media=${media}`, 'print-scaling=none', 'print-color-mode=monochrome'].flatMap(option => [
-      '-o',
-      option,
-    ]);
+    const options = [
+      `media=${media}`,
+      'print-scaling=none',
+      ...(inColor ? [] : ['print-color-mode=monochrome']),
+    ].flatMap(option => ['-o', option]);
     const args = ['-d', printerName, '-t', title, ...options, '--', file];
     // Many drivers of receipt printers pass over the number of copies, so every copy is a job of its own.
     for (let copy = 0; copy < copies; copy++) await tool('lp', ...args);
@@ -101,9 +104,9 @@ const WINDOWS: Printers = {
     }));
   },
 
-  async print({ file, printerName, copies }) {
+  async print({ file, printerName, copies, inColor }) {
     const { print } = await import('pdf-to-printer');
-    const options = { printer: printerName, copies, monochrome: true, scale: 'noscale', silent: true } as const;
+    const options = { printer: printerName, copies, monochrome: !inColor, scale: 'noscale', silent: true } as const;
     await withinTime(print(file, options), PATIENCE * copies, 'The printer does not answer.');
   },
 };
