@@ -1,6 +1,7 @@
 export { CashDrawer } from './cash-drawer';
 export { Pdf, readCsv } from './documents';
 export { chooseFile, savedFile } from './files';
+export { previewedPdf } from './pdf-preview';
 export { PrintQueue } from './print-queue';
 export { Savanto } from './savanto';
 export { Server } from './server';

@@ -1,0 +1,17 @@
+import { Injectable, inject } from '@angular/core';
+import { ModalService } from '../../platform/dialogs';
+import { SpinnerService } from '../../platform/spinner';
+import { PdfPreview, type PdfPreviewRequest } from './pdf-preview';
+
+@Injectable({ providedIn: 'root' })
+export class PdfPreviewService {
+  private readonly modals = inject(ModalService);
+  private readonly spinner = inject(SpinnerService);
+
+  /** Completes when the preview is closed. A PDF that can't be made is reported there. */
+  async present(request: PdfPreviewRequest): Promise<void> {
+    // The preview has a busy sign of its own, and must not lie under the caller's.
+    this.spinner.hide();
+    await this.modals.create({ component: PdfPreview, componentProps: { request } }, 'pdf-preview');
+  }
+}

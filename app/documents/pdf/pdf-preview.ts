@@ -1,0 +1,150 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  DestroyRef,
+  ElementRef,
+  inject,
+  input,
+  signal,
+  viewChild,
+  type OnInit,
+} from '@angular/core';
+import { DomSanitizer, type SafeResourceUrl } from '@angular/platform-browser';
+import { addIcons } from 'ionicons';
+import { chevronBack, downloadOutline, printOutline } from 'ionicons/icons';
+import { Logger } from '../../core/logger';
+import { fileToDataURL } from '../../core/utils';
+import { ToastService } from '../../platform/alerts';
+import { AppServices } from '../../platform/host';
+import { I18nService } from '../../platform/texts';
+import { saveFile } from '../../services/shared';
+import { SharedListModule } from '../../widgets/shared';
+import type { Paper } from './description';
+import type { Progress } from './draw-pdf';
+import { paperOf, pdfBlob } from './finished-pdfs';
+import type { PdfTemplate } from './pdf-template';
+import { renderPdf } from './render-pdf';
+
+addIcons({ chevronBack, downloadOutline, printOutline });
+
+/** Its bytes, or an object or data address. */
+export type FinishedPdf = Blob | ArrayBuffer | Uint8Array | string;
+
+export interface PdfPreviewRequest {
+  fileName: string;
+  title?: string;
+  /** Several become one file, in which each numbers its own pages. */
+  pdfTemplate?: PdfTemplate | readonly PdfTemplate[];
+  pdf?: FinishedPdf;
+  pdfURL?: FinishedPdf;
+}
+
+/** The browser's own viewer under our Print and Save. */
+@Component({
+  selector: 'sv-pdf-preview',
+  imports: [SharedListModule],
+  host: { class: 'sv-page', tabindex: '-1', '(window:blur)': 'keepKeys()' },
+  templateUrl: './pdf-preview.html',
+  styles: ':host { outline: none } iframe { flex: 1; min-height: 0; border: 0 }',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class PdfPreview implements OnInit {
+  readonly request = input.required<PdfPreviewRequest>();
+
+  /** What the viewer shows: of a long report, at first only its first page. */
+  protected readonly shown = signal<SafeResourceUrl | undefined>(undefined);
+  protected readonly whole = signal<Blob | undefined>(undefined);
+  protected readonly progress = signal<Progress | undefined>(undefined);
+  protected readonly hasFailed = signal(false);
+  protected readonly isPrinting = signal(false);
+
+  private readonly viewer = viewChild<ElementRef<HTMLIFrameElement>>('viewer');
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly sanitizer = inject(DomSanitizer);
+  private readonly app = inject(AppServices);
+  private readonly toast = inject(ToastService);
+  private readonly i18n = inject(I18nService);
+  private readonly closing = new AbortController();
+  private address = '';
+  private paper?: Paper;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => {
+      this.closing.abort();
+      URL.revokeObjectURL(this.address);
+    });
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  protected close(): void {
+    void this.element.closest('ion-modal')?.dismiss();
+  }
+
+  protected save(pdf: Blob): void {
+    saveFile(this.request().fileName, pdf);
+  }
+
+  /** Through the host's queue where there is one: the viewer would print everything on the printer's usual paper. */
+  protected async print(pdf: Blob): Promise<void> {
+    if (this.isPrinting()) return;
+    this.isPrinting.set(true);
+    try {
+      const printers = await this.app.getPrinters();
+      const printer = printers.find(({ isDefault }) => isDefault) ?? printers.at(0);
+      if (!printer) return this.viewer()?.nativeElement.contentWindow?.print();
+      const paper = this.paper ?? (await paperOf(pdf));
+      const name = this.request().fileName.replace(/\.pdf$/, '');
+      await this.app.print(await fileToDataURL(pdf), printer.name, 'pdf', name, '', paper, printers.length === 1);
+      this.toast.success(this.i18n.text('pdf.printed'));
+    } catch (error) {
+      // The user's own answer to the host's question which printer.
+      if (JSON.stringify(error).includes('Print job canceled')) return;
+      Logger.warn('PDF not printed', error);
+      this.toast.danger(this.i18n.text('pdf.not_printed'));
+    } finally {
+      this.isPrinting.set(false);
+    }
+  }
+
+  /** With the focus in the viewer, Escape is lost and F5 reloads the program. It gets there only after this event. */
+  protected keepKeys(): void {
+    setTimeout(() => document.activeElement === this.viewer()?.nativeElement && this.element.focus());
+  }
+
+  private async load(): Promise<void> {
+    try {
+      const pdf = await this.make();
+      this.show(pdf);
+      this.whole.set(pdf);
+    } catch (error) {
+      if (this.closing.signal.aborted) return;
+      Logger.warn('PDF not made', error);
+      this.hasFailed.set(true);
+    }
+  }
+
+  private async make(): Promise<Blob> {
+    const { pdfTemplate, pdf, pdfURL } = this.request();
+    const finished = pdf || pdfURL;
+    if (finished)
+      return pdfBlob(typeof finished === 'string' ? await (await fetch(finished)).blob() : (finished as BlobPart));
+    const sections = [pdfTemplate ?? []].flat().flatMap(template => template.describe());
+    this.paper = sections.at(0)?.paper;
+    const bytes = await renderPdf(sections, {
+      onFirstPage: page => this.show(pdfBlob(page)),
+      onProgress: progress => this.progress.set(progress),
+      signal: this.closing.signal,
+    });
+    return pdfBlob(bytes);
+  }
+
+  private show(pdf: Blob): void {
+    this.closing.signal.throwIfAborted();
+    URL.revokeObjectURL(this.address);
+    this.address = URL.createObjectURL(pdf);
+    this.shown.set(this.sanitizer.bypassSecurityTrustResourceUrl(`${this.address}#toolbar=0&view=FitH`));
+  }
+}

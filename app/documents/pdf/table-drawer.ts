@@ -1,0 +1,172 @@
+import { contentOf, isStyled, type Cell, type CellStyle, type Row, type Table } from './description';
+import { DEFAULT_SIZE, POINTS, type Typesetter } from './typesetter';
+
+export const HAIRLINE = 0.1;
+
+const DEFAULTS = { size: DEFAULT_SIZE, padX: 1, padY: 1, lineHeight: 1.45, minHeight: 0 };
+/** How far the baseline lies below the middle of a line, in sizes of type: Thai needs more room above than below. */
+const BASELINE = 0.36;
+/** The rows by which columns without a width are sized. */
+const SAMPLE = 300;
+
+type Style = CellStyle & typeof DEFAULTS;
+export type Part = 'head' | 'body' | 'foot';
+
+interface SetCell {
+  x: number;
+  width: number;
+  lines: string[];
+  style: Style;
+}
+
+const textOf = (cell: Cell): string => {
+  const content = contentOf(cell);
+  return content || content === 0 ? String(content) : '';
+};
+
+const leading = (style: Style) => (style.size * style.lineHeight) / POINTS;
+
+const heightOf = (cells: SetCell[]) =>
+  Math.max(
+    0,
+    ...cells.map(({ lines, style }) => Math.max(style.minHeight, lines.length * leading(style) + 2 * style.padY)),
+  );
+
+/** Measures and draws the rows of one table. It keeps nothing of a row, so a table may be of any length. */
+export class TableDrawer {
+  private readonly styles: Record<Part, Style[]>;
+  /** The left edge of each column, and the right one of the last. */
+  private readonly edges: number[];
+
+  constructor(
+    private readonly doc: PDFKit.PDFDocument,
+    private readonly type: Typesetter,
+    private readonly table: Table,
+    between: { left: number; right: number },
+  ) {
+    const stylesOf = (part?: CellStyle) =>
+      table.columns.map(column => ({ ...DEFAULTS, ...table.styles, ...part, ...column.styles }));
+    this.styles = { head: stylesOf(table.headStyles), body: stylesOf(), foot: stylesOf(table.footStyles) };
+    let x = table.x ?? between.left;
+    this.edges = [x, ...this.columnWidths(table.width ?? between.right - x).map(width => (x += width))];
+  }
+
+  rowHeight(row: Row, part: Part): number {
+    return heightOf(this.set(row, part));
+  }
+
+  height(parts: Part[] = ['head', 'body', 'foot']): number {
+    return parts
+      .flatMap(part => (this.table[part] ?? []).map(row => this.rowHeight(row, part)))
+      .reduce((a, b) => a + b, 0);
+  }
+
+  /** Draws the head, these rows of the body and the foot, and answers where they end. */
+  draw(top: number, from = 0, to = this.table.body.length): number {
+    const { head = [], body, foot = [], stripe } = this.table;
+    let y = top;
+    for (const row of head) y += this.drawRow(this.set(row, 'head'), y);
+    for (let index = from; index < to; index++)
+      y += this.drawRow(this.set(body[index], 'body'), y, index % 2 ? stripe : undefined);
+    for (const row of foot) y += this.drawRow(this.set(row, 'foot'), y);
+    return y;
+  }
+
+  private set(row: Row, part: Part): SetCell[] {
+    const { columns } = this.table;
+    const cells: SetCell[] = [];
+    for (let index = 0; index < columns.length;) {
+      const cell = row[columns[index].key];
+      const own = isStyled(cell) ? cell : undefined;
+      let style = own?.styles ? { ...this.styles[part][index], ...own.styles } : this.styles[part][index];
+      const x = this.edges[index];
+      index = Math.min(columns.length, index + Math.max(1, own?.colSpan ?? 1));
+      const width = this.edges[index] - x;
+      // A column that was sized by this very text must not lose it to a rounding error.
+      const room = Math.max(1, width - 2 * style.padX) + 0.001;
+      let lines = textOf(cell).split(/\r\n?|\n/);
+      if (style.overflow === 'shrink') {
+        const widest = Math.max(...lines.map(line => this.type.width(line, style)));
+        if (widest > room) style = { ...style, size: (style.size * room) / widest };
+      } else if (style.overflow === 'ellipsis') lines = lines.map(line => this.type.cut(line, room, style));
+      else lines = lines.flatMap(line => this.type.wrap(line, room, style));
+      cells.push({ x, width, lines, style });
+    }
+    return cells;
+  }
+
+  private drawRow(cells: SetCell[], y: number, stripe?: string): number {
+    const { doc } = this;
+    const height = heightOf(cells);
+    const box = (x: number, width: number) => doc.rect(x * POINTS, y * POINTS, width * POINTS, height * POINTS);
+    const bottom = (y + height) * POINTS;
+    for (const { x, width, value } of stretches(cells, style => style.fill ?? stripe)) box(x, width).fill(value);
+    for (const { x, width, value } of stretches(cells, style => style.rule))
+      doc
+        .moveTo(x * POINTS, bottom)
+        .lineTo((x + width) * POINTS, bottom)
+        .stroke(value);
+    for (const stretch of stretches(cells, style => style.border)) {
+      for (const { x, width } of stretch.cells) box(x, width);
+      doc.stroke(stretch.value);
+    }
+    for (const { x, width, lines, style } of cells) {
+      const free = height - 2 * style.padY - lines.length * leading(style);
+      const top = y + style.padY + free * { top: 0, middle: 0.5, bottom: 1 }[style.valign ?? 'top'];
+      const anchor = x + { left: style.padX, center: width / 2, right: width - style.padX }[style.align ?? 'left'];
+      lines.forEach((line, index) => {
+        const baseline = top + (index + 0.5) * leading(style) + (style.size * BASELINE) / POINTS;
+        if (line) this.type.write(line, anchor, baseline, style);
+      });
+    }
+    return height;
+  }
+
+  /** Short columns get what their texts need; the long ones share the rest and wrap. */
+  private columnWidths(whole: number): number[] {
+    const { columns } = this.table;
+    const widths = columns.map(column => column.width ?? 0);
+    const open = columns
+      .flatMap((column, index) => (column.width === undefined ? [{ index, least: column.minWidth ?? 0 }] : []))
+      .map(column => ({ ...column, wanted: Math.max(column.least, this.widestText(column.index)) }))
+      .sort((a, b) => a.wanted - b.wanted);
+    let left = whole - widths.reduce((a, b) => a + b, 0);
+    const wanted = open.reduce((sum, column) => sum + column.wanted, 0);
+    if (wanted <= left) for (const column of open) widths[column.index] = (column.wanted * left) / wanted;
+    else
+      open.forEach((column, place) => {
+        const share = left / (open.length - place);
+        const spare = left - open.slice(place + 1).reduce((sum, later) => sum + later.least, 0);
+        left -= widths[column.index] = Math.max(column.least, Math.min(column.wanted, share, spare));
+      });
+    return widths;
+  }
+
+  private widestText(index: number): number {
+    const { key } = this.table.columns[index];
+    let widest = 1;
+    for (const part of ['head', 'body', 'foot'] as const)
+      for (const { [key]: cell } of (this.table[part] ?? []).slice(0, SAMPLE)) {
+        if (isStyled(cell) && (cell.colSpan ?? 1) > 1) continue;
+        const style = { ...this.styles[part][index], ...(isStyled(cell) && cell.styles) };
+        for (const line of textOf(cell).split('\n'))
+          widest = Math.max(widest, this.type.width(line, style) + 2 * style.padX);
+      }
+    return widest;
+  }
+}
+
+/** Neighbours of one colour are painted at once: a viewer shows seams between fills that only touch. */
+function stretches(cells: SetCell[], colorOf: (style: Style) => string | undefined) {
+  const found: { x: number; width: number; value: string; cells: SetCell[] }[] = [];
+  let before: string | undefined;
+  for (const cell of cells) {
+    const value = colorOf(cell.style);
+    if (value && value === before) {
+      found.at(-1)!.width += cell.width;
+      found.at(-1)!.cells.push(cell);
+    } else if (value) found.push({ x: cell.x, width: cell.width, value, cells: [cell] });
+    before = value;
+  }
+  return found;
+}
