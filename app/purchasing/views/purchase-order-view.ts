@@ -1,8 +1,8 @@
-import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { DocumentLink } from '../../../contracts/rules';
 import type { GoodsReceipt, PurchaseOrder } from '../../core/documents';
-import { DocumentView, ViewedDocument, headRows } from '../../documents';
+import { DocumentPrinting, DocumentView, ViewedDocument, headRows } from '../../documents';
 import { ActionSheetService, AlertServices, ToastService } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
 import { DocumentRefusal, TradeDocumentServices, documentModel, successorOf } from '../../services/documents';
@@ -34,6 +34,8 @@ export class PurchaseOrderView {
   private readonly app = inject(AppServices);
   private readonly documents = inject(TradeDocumentServices);
   private readonly goodsReceipts = inject(GoodsReceiptServices);
+  private readonly page = inject(DestroyRef);
+  private readonly printing = inject(DocumentPrinting);
   private readonly router = inject(Router);
   private readonly sheet = inject(ActionSheetService);
   private readonly toast = inject(ToastService);
@@ -60,11 +62,13 @@ export class PurchaseOrderView {
     const choice = await this.sheet.ask<'pdf' | 'open' | 'cancel'>({
       header: titleOf(issued),
       buttons: [
+        { text: 'เรียกดูเอกสาร (PDF)', data: 'pdf' },
         { text: 'ไปยังหน้าใบรับสินค้า', data: 'open' },
         { text: 'ยกเลิกใบรับสินค้า', data: 'cancel', role: 'destructive' },
         { text: 'close', role: 'cancel' },
       ],
     });
+    if (choice === 'pdf') await this.openGoodsReceiptPDF(issued);
     if (choice === 'open')
       await this.router.navigate(['/database/goods_receipt/view', issued._id], { replaceUrl: true });
     if (choice === 'cancel') await this.deleteGoodsReceipt(order, issued);
@@ -78,6 +82,21 @@ export class PurchaseOrderView {
     if (!done) return;
     this.viewed.show(done.purchaseOrder);
     void this.toast.success(`ออกใบรับสินค้าเลขที่ "${done.goodsReceipt.documentNo}" สำเร็จ`);
+    await this.preview(done.goodsReceipt);
+  }
+
+  private async openGoodsReceiptPDF({ _id = '' }: DocumentLink): Promise<void> {
+    const stored = await this.viewed.perform(async () => {
+      const stored = await this.documents.get('goodsReceipt', _id);
+      if (!stored._id) throw new DocumentRefusal('gone', { _id });
+      return stored;
+    });
+    if (stored) await this.preview(stored);
+  }
+
+  private async preview(goodsReceipt: GoodsReceipt): Promise<void> {
+    if (!this.page.destroyed)
+      await this.printing.preview('goodsReceipt', goodsReceipt, { title: titleOf(goodsReceipt) });
   }
 
   private async deleteGoodsReceipt(order: PurchaseOrder, { _id = '', documentNo }: DocumentLink): Promise<void> {

@@ -1,6 +1,7 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  Injector,
   type Type,
   computed,
   effect,
@@ -11,7 +12,6 @@ import {
   untracked,
 } from '@angular/core';
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
-import { Router } from '@angular/router';
 import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { add, cubeOutline, swapVertical } from 'ionicons/icons';
@@ -29,6 +29,7 @@ import { AlertServices, ToastService } from '../../platform/alerts';
 import { ModalService, PopoverServices } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
+import { TradeDocumentServices } from '../../services/documents';
 import { InventoryServices } from '../../services/products';
 import { Settlement } from '../../services/sale';
 import { StockInventoryServices, StockOperations, type Lot } from '../../services/stock';
@@ -68,7 +69,8 @@ export class ItemStocks {
 
   private readonly store = inject(Store);
   private readonly settlement = inject(Settlement);
-  private readonly router = inject(Router);
+  private readonly injector = inject(Injector);
+  private readonly documents = inject(TradeDocumentServices);
   private readonly app = inject(AppServices);
   private readonly inventory = inject(InventoryServices);
   private readonly stock = inject(StockInventoryServices);
@@ -183,9 +185,20 @@ export class ItemStocks {
   }
 
   /** Goods receipts lie in the cloud alone. */
-  protected viewGoodsReceipt({ goodsReceipt }: Lot): void {
+  protected async viewGoodsReceipt({ goodsReceipt }: Lot): Promise<void> {
     if (this.app.appStage.stage !== 'online') return void this.toast.warning(this.i18n.text('app.only_online_mode'));
-    void this.router.navigate(['/database/goods_receipt/view', goodsReceipt?._id]);
+    try {
+      // The documents' pages and papers are loaded only for whoever asks for one.
+      const [{ DocumentPrinting }, stored] = await Promise.all([
+        import('../../documents'),
+        this.documents.get('goodsReceipt', goodsReceipt?._id ?? ''),
+      ]);
+      if (stored._id) await this.injector.get(DocumentPrinting).preview('goodsReceipt', stored);
+      else void this.toast.danger(this.i18n.text('document.not_found'));
+    } catch (error) {
+      Logger.error('goods receipt not shown', error);
+      void this.toast.danger(this.i18n.text('app.something_wrong'));
+    }
   }
 
   private async clearStock({ unit }: UnitLots, lot: Lot): Promise<void> {
