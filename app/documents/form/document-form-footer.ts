@@ -43,8 +43,8 @@ const remark = (name: string): FieldRules => ({
       display: grid;
       gap: var(--sv-gap);
     }
-    .sv-chips {
-      flex-wrap: wrap;
+    .prices {
+      grid-template-columns: 1fr minmax(max-content, 1fr);
     }
     ion-button {
       justify-self: center;
