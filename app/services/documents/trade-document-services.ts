@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { Condition, FieldMap } from '../../../contracts/cloud';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
-import type { TradeDocument } from '../../core/documents';
+import { DeliveryNote, type TradeDocument } from '../../core/documents';
 import { readDate } from '../../core/utils';
 import { ContactServices, CustomerServices } from '../people';
 import { statusOf } from '../shared';
@@ -152,6 +152,12 @@ export class TradeDocumentServices {
 export const isLocked = (kind: DocumentKind, document: TradeDocument): boolean =>
   !!successorOf(kind, document) || document.status === 'added';
 
+const goodsOf = ({ items }: TradeDocument): string =>
+  items
+    .map(({ _id, unit, quantity }) => JSON.stringify([_id, unit?.name, quantity]))
+    .sort()
+    .join();
+
 function rewrite<Kind extends DocumentKind>(
   deed: DocumentDeed,
   kind: Kind,
@@ -159,6 +165,10 @@ function rewrite<Kind extends DocumentKind>(
   edited: DocumentModels[Kind],
 ): DocumentModels[Kind] {
   if (isLocked(kind, stored)) throw new DocumentRefusal('locked', stored);
+  // The form may have been opened before the note was merged, or before its goods left.
+  if (stored.status === 'canceled') throw new DocumentRefusal('canceled', stored);
+  if (stored instanceof DeliveryNote && stored.deliveredAt && goodsOf(stored) !== goodsOf(edited))
+    throw new DocumentRefusal('changed', stored);
   const fields = editedFields(kind, edited);
   deed.change(stored._id, fields);
   return documentModel(kind, { ...stored.toJSON(), ...fields });

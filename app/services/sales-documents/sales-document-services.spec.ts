@@ -108,6 +108,9 @@ it('takes the goods once, however often their note is billed', async () => {
   await sales.deleteBillingNote(first.billingNote._id);
   const freed = await documents.get('deliveryNote', note._id);
   expect(freed.billingNote).toBeNull();
+  const more = await noteOf(item, { lines: [[6, 21.4]] });
+  await expect(documents.update('deliveryNote', note._id, more)).rejects.toMatchObject({ reason: 'changed' });
+  await documents.update('deliveryNote', note._id, Object.assign(freed, { remark: 'billed anew' }));
   await sales.issueReceipt((await bill(freed)).billingNote, new Date(DAY));
   expect(await stockInCloud(shop, item)).toBe(7);
   expect(await inCloud('inventory_movements', ['referenceId', '==', note._id])).toMatchObject([
@@ -159,6 +162,7 @@ it('merges all notes or none, and brings back those that still exist', async () 
   const foot = merged.billPrices.reduce((sum, { price }) => sum + (price ?? 0), merged.subtotal ?? 0);
   expect(foot).toBeCloseTo(merged.grandTotal!, 6);
   await expect(sales.issueReceipt(notes[0], new Date(DAY))).rejects.toMatchObject({ reason: 'canceled' });
+  await expect(documents.update('billingNote', notes[0]._id, notes[0])).rejects.toMatchObject({ reason: 'canceled' });
 
   await sales.deleteBillingNote(notes[1]._id);
   expect((await documents.get('deliveryNote', notes[1].deliveryNote!._id!)).billingNote).toBeNull();
