@@ -30,9 +30,12 @@ async function shopWith(...documents: { _id: string }[]): Promise<Till> {
   const till = await Till.newShop({ server: await Server.open() });
   await till.write(CLINIC, SELLER);
   await stockShop(till, [[BOX, { quantity: 200 }]]);
-  const writes = documents.map(
-    (fields): CloudWrite => ({ collection: collectionOf(fields._id), key: keyOf(fields._id), kind: 'set', fields }),
-  );
+  const writes = documents.map((fields): CloudWrite => ({
+    collection: collectionOf(fields._id),
+    key: keyOf(fields._id),
+    kind: 'set',
+    fields,
+  }));
   await till.savanto.call('cloud', 'commit', till.account, writes, true);
   return till;
 }

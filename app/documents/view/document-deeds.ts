@@ -22,6 +22,13 @@ export class DocumentDeeds {
     return false;
   }
 
+  /** Why something wasn't done; without a refusal, that something unexpected went wrong. */
+  wordsFor(refusal?: DocumentRefusal): string {
+    if (!refusal) return this.i18n.text('app.something_wrong');
+    const text = this.i18n.text(`document.refused.${refusal.reason}`, { value: refusal.document?.documentNo ?? '' });
+    return text.replace(/ +/g, ' ');
+  }
+
   /** Does the work behind the busy sign. Nothing comes back when it wasn't done. */
   async perform<Result>(work: () => Promise<Result>, failureText?: string): Promise<Result | undefined> {
     if (!this.mayAct()) return undefined;
@@ -30,10 +37,10 @@ export class DocumentDeeds {
     try {
       return await work();
     } catch (error) {
-      if (error instanceof DocumentRefusal) void this.toast.danger(this.i18n.text('app.something_wrong'));
+      if (error instanceof DocumentRefusal) void this.toast.danger(this.wordsFor(error));
       else {
         Logger.error('deed not done', error);
-        void this.toast.warning(failureText ?? this.i18n.text('app.something_wrong'));
+        void this.toast.warning(failureText ?? this.wordsFor());
       }
       return undefined;
     } finally {

@@ -8,6 +8,8 @@ import type { DocumentKind } from '../../services/documents';
 import { LoadState } from '../../widgets/load-state';
 import { PageBar, RecordFacts, type Fact } from '../../widgets/page-parts';
 import { SharedCommonModule } from '../../widgets/shared';
+import { ItemTableComponent } from '../form';
+import { DocumentPrinting } from '../paper';
 import { billPriceLabel, type ViewRow } from './view-description';
 import type { ViewedDocument } from './viewed-document';
 
@@ -16,7 +18,7 @@ addIcons({ documentOutline, printOutline });
 /** The page that shows one stored document of any kind. What is marked `foot` stands below it. */
 @Component({
   selector: 'sv-document-view',
-  imports: [LoadState, PageBar, RecordFacts, SharedCommonModule],
+  imports: [ItemTableComponent, LoadState, PageBar, RecordFacts, SharedCommonModule],
   providers: [DateTextPipe],
   templateUrl: './document-view.html',
   styleUrl: './document-view.css',
@@ -26,6 +28,7 @@ addIcons({ documentOutline, printOutline });
 export class DocumentView<Kind extends DocumentKind> {
   readonly viewed = input.required<ViewedDocument<Kind>>();
 
+  protected readonly printing = inject(DocumentPrinting);
   private readonly alert = inject(AlertServices);
   private readonly dates = inject(DateTextPipe);
   private readonly router = inject(Router);

@@ -1,8 +1,14 @@
 import { DestroyRef, computed, inject } from '@angular/core';
 import { Store } from '@ngrx/store';
-import { DocumentRefusal, type DocumentKind, type DocumentModels } from '../../services/documents';
+import {
+  DocumentRefusal,
+  TradeDocumentServices,
+  type DocumentKind,
+  type DocumentModels,
+} from '../../services/documents';
 import { Requests, familyOf } from '../../store';
 import { RoutedRecord } from '../../widgets/page-parts';
+import { DocumentPrinting } from '../paper';
 import { DocumentDeeds } from './document-deeds';
 import type { ViewDescription } from './view-description';
 
@@ -11,6 +17,8 @@ export class ViewedDocument<Kind extends DocumentKind> {
   private readonly store = inject(Store);
   private readonly requests = inject(Requests);
   private readonly deeds = inject(DocumentDeeds);
+  private readonly documents = inject(TradeDocumentServices);
+  private readonly printing = inject(DocumentPrinting);
   private readonly page = inject(DestroyRef);
   private readonly actions;
   private readonly routed;
@@ -56,6 +64,16 @@ export class ViewedDocument<Kind extends DocumentKind> {
         throw error;
       }
     }, failureText);
+  }
+
+  /** Shows another document of its chain as a PDF, as that is stored now. */
+  async preview(kind: DocumentKind, id: string): Promise<void> {
+    const document = await this.perform(async () => {
+      const stored = await this.documents.get(kind, id);
+      if (!stored._id) throw new DocumentRefusal('gone');
+      return stored;
+    });
+    if (document) await this.printing.preview(kind, document);
   }
 
   /** The list page hears of it, says so and leads away. */

@@ -68,7 +68,9 @@ export class BatchDelivery {
   }
 
   private async tellFailures({ list, failed }: BatchOutcome): Promise<void> {
-    const lines = failed.map(({ deliveryNote, refusal }) => `${deliveryNote.documentNo}: ${this.deeds.wordsFor(refusal)}`);
+    const lines = failed.map(({ deliveryNote, refusal }) =>
+      refusal?.document ? this.deeds.wordsFor(refusal) : `${deliveryNote.documentNo}: ${this.deeds.wordsFor(refusal)}`,
+    );
     const counts = this.i18n.text('document.batch_failed', { done: list.length, failed: failed.length });
     await this.alert.error([counts, ...lines].join('\n'));
   }

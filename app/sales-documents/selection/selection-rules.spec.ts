@@ -22,7 +22,12 @@ it.each([
   ['twenty', notes(20), parties, undefined],
   ['one too many', notes(21), parties, { key: 'max' }],
   ['no customer', notes(2, { to: {} }), parties, { key: 'unknown_customer', value: 'N0' }],
-  ['a later one without', [...notes(1), ...notes(1, { to: {}, documentNo: 'X' })], parties, { key: 'match_customer', value: 'X' }],
+  [
+    'a later one without',
+    [...notes(1), ...notes(1, { to: {}, documentNo: 'X' })],
+    parties,
+    { key: 'match_customer', value: 'X' },
+  ],
   ["the customer's person is asked for first", notes(1), { to: parties.to }, { key: 'invalid_to_contact' }],
 ])('a merge of billing notes: %s', (_, selected, held, complaint) => {
   expect(mergeComplaint(selected, held)).toEqual(complaint);

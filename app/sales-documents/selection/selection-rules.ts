@@ -28,7 +28,10 @@ const NEEDED_PARTIES = [
 ] as const;
 
 /** Why these billing notes can't be merged: the end of the message's key, and the number that it names. */
-export function mergeComplaint(notes: readonly Note[], parties: MergeParties): { key: string; value?: string } | undefined {
+export function mergeComplaint(
+  notes: readonly Note[],
+  parties: MergeParties,
+): { key: string; value?: string } | undefined {
   const [first] = notes;
   if (!first) return { key: 'required_document' };
   if (notes.length > MAX_NOTES) return { key: 'max' };

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
 import type { DocumentLink } from '../../../contracts/rules';
 import type { BillingNote } from '../../core/documents';
 import { DocumentPrinting, DocumentView, ViewedDocument } from '../../documents';
@@ -76,8 +77,8 @@ export class BillingNoteView {
     };
     return this.steps.offer(link, 'receipt', texts, async id => {
       const receipt = await this.viewed.perform(async () => {
-        const stored = await this.receipts.getReceiptByOnline(id);
-        if (!stored || !stored.documentNo) throw new DocumentRefusal('gone', link);
+        const stored = await firstValueFrom(this.receipts.getReceiptByOnline(id));
+        if (!stored.documentNo) throw new DocumentRefusal('gone', link);
         return stored;
       });
       if (receipt) await this.printing.preview('receipt', receipt);

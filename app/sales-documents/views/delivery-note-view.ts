@@ -25,7 +25,9 @@ import { DELIVERY_NOTE_VIEW } from './view-descriptions';
             </ion-button>
           } @else if (note.billingNote?._id) {
             <ion-button color="success" (click)="offerBillingNote(note.billingNote!)">
-              {{ 'database.delivery_note.view.button.view_billing_note' | translate }}&nbsp;"{{ note.billingNote?.documentNo }}"
+              {{ 'database.delivery_note.view.button.view_billing_note' | translate }}&nbsp;"{{
+                note.billingNote?.documentNo
+              }}"
             </ion-button>
           } @else {
             <ion-button (click)="createBillingNote(note, $event)">
@@ -49,8 +51,7 @@ export class DeliveryNoteView {
 
   protected async createBillingNote(note: DeliveryNote, event: Event): Promise<void> {
     if (!this.viewed.mayAct()) return;
-    if (!note.hasItems)
-      return this.alert.tell(`ยังไม่พบรายการสินค้าในใบส่งสินค้า "${note.documentNo}" โปรดลองใหม่อีกครั้ง`);
+    if (!note.hasItems) return this.alert.tell(`ยังไม่พบรายการสินค้าในใบส่งสินค้า "${note.documentNo}" โปรดลองใหม่อีกครั้ง`);
     if (!note.sentDate && !(await this.acceptsBillingDate())) return;
     const date = await this.steps.askDay(event, 'ระบุวันที่วางบิล', note.dueDate);
     if (!date || !(await this.confirms(note, date))) return;
@@ -77,8 +78,7 @@ export class DeliveryNoteView {
 
   private acceptsBillingDate(): Promise<boolean> {
     return this.alert.ask({
-      message:
-        'ใบส่งสินค้านี้ไม่ได้ระบุวันที่จัดส่ง ระบบจะเลือกวันเดียวกับวันที่วางบิล ยืนยันการจัดส่งสินค้าและออกใบวางบิล ใช่หรือไม่?',
+      message: 'ใบส่งสินค้านี้ไม่ได้ระบุวันที่จัดส่ง ระบบจะเลือกวันเดียวกับวันที่วางบิล ยืนยันการจัดส่งสินค้าและออกใบวางบิล ใช่หรือไม่?',
       submit: 'เลือกวันที่จัดส่ง และออกใบวางบิล',
     });
   }
