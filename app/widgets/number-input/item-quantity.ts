@@ -39,8 +39,7 @@ const BOUNCE: Keyframe[] = [
     class: 'sv-stepper',
     '[class.medium]': 'size() === "medium"',
     '[attr.title]': 'null',
-    // The focus stays where it is, or the next Enter would count the line up again.
-    '(mousedown)': '$event.preventDefault()',
+    '(mousedown)': 'onMousedown($event)',
   },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -92,6 +91,13 @@ export class ItemQuantity<Line extends { quantity?: number | null }> implements 
     event.preventDefault();
     event.stopPropagation();
     this.add(step);
+  }
+
+  protected onMousedown(event: Event): void {
+    // Minus and plus never get the focus, or the next Enter would count the line up again.
+    event.preventDefault();
+    // A closing keypad returns the focus: left in a field far above, it would scroll a long form back there.
+    if (this.isTabStop()) this.badge()?.nativeElement.focus({ preventScroll: true });
   }
 
   protected onKeydown(event: KeyboardEvent): void {
