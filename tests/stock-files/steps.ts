@@ -33,6 +33,7 @@ export async function sendImport(till: Till): Promise<string> {
 
 /** With the export page open. */
 export async function exportAll(till: Till): Promise<{ file: string; rows: string[][] }> {
+  await till.page.waitForSelector('sv-export-items-component ion-checkbox');
   const file = await savedFile(till, () => till.press('ส่งออก', 'sv-export-items-component sv-page-bar'));
   return { file, rows: readCsv(file) };
 }

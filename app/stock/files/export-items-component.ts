@@ -1,14 +1,13 @@
-import { ChangeDetectionStrategy, Component, inject, viewChild, viewChildren } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, signal, viewChild, viewChildren } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
-import { Store } from '@ngrx/store';
 import { AppServices } from '../../platform/host';
 import { SpinnerService } from '../../platform/spinner';
-import { CategoryActions } from '../../store';
+import { CategoryActions, Requests } from '../../store';
 import { exportFileName, saveCsv } from '../../widgets/csv';
 import { DatepickerInput } from '../../widgets/dates';
 import { FormEnter, PageBar, Saving } from '../../widgets/page-parts';
 import { MultipleCategorySelector } from '../../widgets/selectors';
-import { SharedCommonModule, SharedFormsModule } from '../../widgets/shared';
+import { SharedFormsModule, SharedListModule } from '../../widgets/shared';
 import { ProductFiles } from './product-files';
 
 const NO_CATEGORY = 'categories:none';
@@ -16,7 +15,7 @@ const NO_CATEGORY = 'categories:none';
 /** Writes the products of the chosen categories as a file that the import takes back. */
 @Component({
   selector: 'sv-export-items-component',
-  imports: [SharedCommonModule, SharedFormsModule, PageBar, FormEnter, DatepickerInput, MultipleCategorySelector],
+  imports: [SharedListModule, SharedFormsModule, PageBar, FormEnter, DatepickerInput, MultipleCategorySelector],
   templateUrl: './export-items-component.html',
   styles: 'sv-multiple-category-selector { padding: 0 var(--sv-gutter) var(--sv-gap); }',
   host: { class: 'sv-page' },
@@ -26,16 +25,20 @@ export class ExportItemsComponent {
   protected readonly maxDate = new Date();
   protected readonly saving = new Saving();
   protected readonly form = new FormGroup({ createdAt: new FormControl(''), updatedAt: new FormControl('') });
+  protected readonly hasCategories = signal(false);
   protected readonly boxes = new FormGroup<Record<string, FormControl<boolean>>>({});
 
   private readonly dates = viewChildren(DatepickerInput);
-  private readonly selector = viewChild.required(MultipleCategorySelector);
+  private readonly selector = viewChild(MultipleCategorySelector);
   private readonly app = inject(AppServices);
   private readonly files = inject(ProductFiles);
   private readonly spinner = inject(SpinnerService);
 
   constructor() {
-    inject(Store).dispatch(CategoryActions.requestCategories({}));
+    // The selector keeps to the first list it sees: a category that came since would be left out unseen.
+    void inject(Requests)
+      .ask(CategoryActions.requestCategories({}), CategoryActions.requestedCategories)
+      .then(() => this.hasCategories.set(true));
   }
 
   protected tickAll(): void {
@@ -45,7 +48,7 @@ export class ExportItemsComponent {
   protected submit(): Promise<void> {
     return this.saving.run('changeProducts', async () => {
       if (this.dates().some(date => date.invalid)) return this.saving.refuse('inventory.export_item.toast.unknown');
-      const ticked = this.selector().getSelectedData();
+      const ticked = this.selector()?.getSelectedData() ?? [];
       if (!ticked.length) return this.saving.refuse('inventory.export_item.toast.invalid_category');
       const time = new Date();
       const categories = ticked.filter(({ _id }) => _id !== NO_CATEGORY);

@@ -69,7 +69,7 @@ async function storeAwkwardProduct() {
 }
 
 it('makes the template’s products, with their units, prices and stock', async () => {
-  const category = await shop.get(CategoryServices).createCategory({ name: 'ยาอันตราย' });
+  const category = await shop.get(CategoryServices).createCategory({ name: 'ยาแผนปัจจุบัน' });
   await imported(gridOf(templateFile()));
   const all = await files.allItems();
   expect(all.map(({ units }) => units!.length).sort()).toEqual([1, 1, 2, 2]);
