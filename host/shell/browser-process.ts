@@ -75,7 +75,9 @@ export class BrowserProcess {
     const transport = new PipeTransport(child.stdio[3] as Writable, child.stdio[4] as Readable);
     if (cookie) transport.send(JSON.stringify(setCookie(cookie)));
     // The library is read while the browser starts, which takes longer.
-    const connected = import('puppeteer-core').then(({ connect }) => connect({ transport, defaultViewport: null }));
+    // A watched network would send a copy of every message between page and host down this pipe as well.
+    const options = { transport, defaultViewport: null, networkEnabled: false };
+    const connected = import('puppeteer-core').then(({ connect }) => connect(options));
     return Promise.race([connected.catch(() => ended), ended]);
   }
 }

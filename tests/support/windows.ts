@@ -15,7 +15,7 @@ export function forgetWindows(profile: string): void {
 export async function leadWindows(profile: string): Promise<Browser> {
   const note = noteOf(profile);
   const port = await until(() => existsSync(note) && readFileSync(note, 'utf8').split('\n')[0], 'the first window');
-  return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+  return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null, networkEnabled: false });
 }
 
 /** Presses the close button of the window with this title. */
