@@ -54,19 +54,25 @@ export class ProductFiles {
   async export(choice: ExportChoice, progress?: (done: number, all: number) => void): Promise<string | undefined> {
     const [items, categories] = await Promise.all([this.allItems(), this.categories.getCategories()]);
     const chosen = items.filter(item => isChosen(item, categoryNameOf(item, categories), choice));
-    const branchId = this.app.branch?._id || MAIN_BRANCH;
-    const rows: string[][] = [];
     let done = 0;
-    for (const chunk of chunkArray(chosen, CHUNK_SIZE)) {
-      const [products, allLots] = await Promise.all([
-        this.priced(chunk, categories),
-        this.stock.getItemStocks(chunk.map(({ _id }) => _id)),
-      ]);
-      const lots = groupByProduct(allLots.filter(lot => isOfBranch(lot, branchId)));
-      rows.push(...products.flatMap(product => exportRows({ ...product, lots: lots.get(product.item._id!) ?? [] })));
+    // All are asked for at once: the host reads on while the page writes the rows of those that have come.
+    const chunks = chunkArray([...chosen], CHUNK_SIZE).map(async chunk => {
+      const rows = await this.rowsOf(chunk, categories);
       progress?.((done += chunk.length), chosen.length);
-    }
+      return rows;
+    });
+    const rows = (await Promise.all(chunks)).flat();
     return rows.length ? csvFile([createCSVTemplate(), ...rows]) : undefined;
+  }
+
+  private async rowsOf(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<string[][]> {
+    const branchId = this.app.branch?._id || MAIN_BRANCH;
+    const [products, allLots] = await Promise.all([
+      this.priced(items, categories),
+      this.stock.getItemStocks(items.map(({ _id }) => _id)),
+    ]);
+    const lots = groupByProduct(allLots.filter(lot => isOfBranch(lot, branchId)));
+    return products.flatMap(product => exportRows({ ...product, lots: lots.get(product.item._id!) ?? [] }));
   }
 
   private async priced(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<FiledProduct[]> {
