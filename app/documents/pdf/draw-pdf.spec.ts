@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest';
+import { drawnPdf, pdfFonts, savedPdf } from '../../../tests/support/drawn-pdf';
+import { A4, type Row, type Section } from './description';
+import { drawFirstPage, drawPdf } from './draw-pdf';
+import { mergePDFs } from './finished-pdfs';
+
+const section = (body: Row[], width = 60, more: Partial<Section> = {}): Section => ({
+  paper: A4,
+  margins: { top: 10, right: 10, bottom: 15, left: 10 },
+  table: { columns: [{ key: 'name', width }], head: [{ name: 'HEAD' }], body },
+  pageNumbers: true,
+  ...more,
+});
+const numbered = (count: number) => Array.from({ length: count }, (_, index) => ({ name: `row ${index}\nend ${index}` }));
+const lines = (text: string) => text.split('\n').map(line => line.trim()).filter(Boolean).slice(1, -1);
+
+it('repeats the head, splits and loses no row, and numbers each section by itself', async () => {
+  const marks: Section['marks'] = [{ kind: 'text', text: 'STAMP', x: 150, y: 150, on: 'last' }];
+  const pages = (await drawnPdf([section(numbered(60), 60, { marks }), section([])])).text().split('\f').slice(0, -1);
+  expect(pages.map(page => /Page .*/.exec(page)?.[0])).toEqual(['Page 1 of 3', 'Page 2 of 3', 'Page 3 of 3', 'Page 1 of 1']);
+  expect(pages.map(page => page.includes('STAMP'))).toEqual([false, false, true, false]);
+  for (const page of pages) {
+    expect(page).toContain('HEAD');
+    expect(page.match(/(?<=row )\d+/g)).toEqual(page.match(/(?<=end )\d+/g));
+  }
+  expect(pages.join().match(/row \d+/g)).toHaveLength(60);
+});
+
+it.each<[string, Row['name'], number, string[]]>([
+  ['breaks Thai between words', 'รับประทานหลังอาหาร', 22, ['รับประทานหลัง', 'อาหาร']],
+  ['keeps the signs of doses', 'B12 500 µg ½ β ±2 m²', 60, ['B12 500 µg ½ β ±2 m²']],
+  ['keeps an amount whole', { content: '12,345,678.00', styles: { overflow: 'shrink' } }, 14, ['12,345,678.00']],
+])('%s', async (_, name, width, expected) => {
+  expect(lines((await drawnPdf([section([{ name }], width)])).text())).toEqual(expected);
+});
+
+it('gives the first page by itself, and joins finished files in order', async () => {
+  const first = await drawFirstPage(section(numbered(600)), pdfFonts);
+  const merged = savedPdf(await mergePDFs([first, await drawPdf([section([{ name: 'second' }])], pdfFonts)]));
+  expect(merged.pages).toBe(2);
+  expect(merged.text()).toMatch(/row 0.*Page 1\n.*second/s);
+});
