@@ -11,13 +11,24 @@ const section = (body: Row[], width = 60, more: Partial<Section> = {}): Section 
   pageNumbers: true,
   ...more,
 });
-const numbered = (count: number) => Array.from({ length: count }, (_, index) => ({ name: `row ${index}\nend ${index}` }));
-const lines = (text: string) => text.split('\n').map(line => line.trim()).filter(Boolean).slice(1, -1);
+const numbered = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({ name: `row ${index}\nend ${index}` }));
+const lines = (text: string) =>
+  text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(Boolean)
+    .slice(1, -1);
 
 it('repeats the head, splits and loses no row, and numbers each section by itself', async () => {
   const marks: Section['marks'] = [{ kind: 'text', text: 'STAMP', x: 150, y: 150, on: 'last' }];
   const pages = (await drawnPdf([section(numbered(60), 60, { marks }), section([])])).text().split('\f').slice(0, -1);
-  expect(pages.map(page => /Page .*/.exec(page)?.[0])).toEqual(['Page 1 of 3', 'Page 2 of 3', 'Page 3 of 3', 'Page 1 of 1']);
+  expect(pages.map(page => /Page .*/.exec(page)?.[0])).toEqual([
+    'Page 1 of 3',
+    'Page 2 of 3',
+    'Page 3 of 3',
+    'Page 1 of 1',
+  ]);
   expect(pages.map(page => page.includes('STAMP'))).toEqual([false, false, true, false]);
   for (const page of pages) {
     expect(page).toContain('HEAD');

@@ -27,6 +27,8 @@ export class Typesetter {
     fonts: Fonts,
   ) {
     for (const [face, bytes] of Object.entries(fonts)) doc.registerFont(face, bytes);
+    // A glyph stands for the letter it was first met in: were that ำ, every า would be searched and copied as one.
+    for (const bold of [false, true]) this.width('า', { bold });
   }
 
   width(text: string, { bold, size = DEFAULT_SIZE }: TextStyle): number {

@@ -1,0 +1,56 @@
+import path from 'node:path';
+import { expect, it } from 'vitest';
+import { BOX, openStockTab, stockShop } from '../stock/steps';
+import { PrintQueue, Server, Till, previewedPdf } from '../support';
+
+const PREVIEW = 'sv-pdf-preview';
+const GOODS_RECEIPT = {
+  _id: 'goods_receipts:1',
+  type: 'goods_receipt',
+  documentNo: 'GR-26/001',
+  date: '2026-03-12T05:00:00.000Z',
+  branch: { name: 'ร้านยาสุขใจ' },
+  from: { name: 'สยามเภสัช' },
+  items: [{ displayName: 'วิตามินบี 12 500 µg', quantity: 4, pricePerUnit: 25, subtotal: 100 }],
+  grandTotal: 100,
+};
+
+it('prints and saves a document from its preview, and says when it cannot be made', async () => {
+  const queue = await PrintQueue.open('office');
+  const till = await Till.newShop({ server: await Server.open(), queue });
+  await till.write(GOODS_RECEIPT);
+  await stockShop(till, [[BOX, { quantity: 4, goodsReceipt: { _id: GOODS_RECEIPT._id } }]]);
+  await openStockTab(till);
+  const open = () => till.click('sv-item-stocks .sv-link', 'ใบรับสินค้า');
+
+  await open();
+  await till.page.waitForSelector(`${PREVIEW} iframe.whole`);
+  await till.click('#print-pdf');
+  const [printed] = await queue.take();
+  expect([printed.width, printed.height].map(Math.round)).toEqual([210, 297]);
+  expect(printed.text()).toMatch(/สยามเภสัช.*500 µg.*หนึ่งร้อยบาทถ้วน/s);
+  await till.resize(1024, 600);
+  await new Promise(r => setTimeout(r, 2500));
+
+  await till.click(`${PREVIEW} iframe`);
+  await till.page.waitForSelector(`${PREVIEW}:focus`);
+  await till.key('Escape');
+  await till.page.waitForSelector(PREVIEW, { hidden: true });
+
+  await till.page.evaluate(() => {
+    const { postMessage } = Worker.prototype;
+    Worker.prototype.postMessage = function () {
+      Worker.prototype.postMessage = postMessage;
+      this.postMessage({ sections: [] });
+    };
+  });
+  await open();
+  await till.sees('ไม่สามารถสร้างเอกสารได้', PREVIEW);
+  await till.press('ปิด', PREVIEW);
+  await till.page.waitForSelector(PREVIEW, { hidden: true });
+
+  await open();
+  const saved = await previewedPdf(till);
+  expect(path.basename(saved.file)).toBe('GR-26-001.pdf');
+  expect(saved.text()).toContain('GR-26/001');
+});
