@@ -1,1 +1,3 @@
-export {};
+export * from './document-description';
+export * from './document-routes';
+export * from './row-content';

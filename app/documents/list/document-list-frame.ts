@@ -30,6 +30,8 @@ export interface ListTexts {
   searchTitle: string;
   empty: string;
   notFound: string;
+  /** Stands before the day when an empty list is of a single one; without it, that day is named as start and end. */
+  singleDay?: string;
 }
 
 /** A list of documents with its search and period, beside whichever document or task is open. Content goes into its bar. */
@@ -53,6 +55,7 @@ export class DocumentListFrame {
   protected readonly rows = computed(() => this.list().rows());
   protected readonly rows$ = toObservable(this.rows);
   private readonly viewport = viewChild.required(ScrollViewportComponent);
+  private readonly searchBox = viewChild.required(SearchBox);
   private readonly router = inject(Router);
 
   constructor() {
@@ -60,6 +63,11 @@ export class DocumentListFrame {
       const [reading, viewport] = [this.list().reading(), this.viewport()];
       untracked(() => (reading === 'first' ? viewport.reset() : reading || viewport.updateScroll()));
     });
+  }
+
+  /** Empties the search field, and lists the period anew. */
+  clearSearch(): void {
+    this.searchBox().seek('');
   }
 
   protected navBack(): void {
