@@ -7,19 +7,39 @@ import { notBuilt } from './not-built';
 const children: Routes = [
   { path: '', pathMatch: 'full', component: DatabaseNavPage },
 
-  { path: 'purchase_order', loadChildren: notBuilt },
+  {
+    path: 'purchase_order',
+    loadChildren: () => import('../purchasing/purchase-order-page-module').then(area => area.PurchaseOrderPageModule),
+  },
 
-  { path: 'goods_receipt', loadChildren: notBuilt },
+  {
+    path: 'goods_receipt',
+    loadChildren: () => import('../purchasing/goods-receipt-page-module').then(area => area.GoodsReceiptPageModule),
+  },
 
   { path: 'receipt', loadChildren: notBuilt },
 
-  { path: 'delivery_note', loadChildren: notBuilt },
+  {
+    path: 'delivery_note',
+    loadChildren: () =>
+      import('../sales-documents/delivery-note-page-module').then(area => area.DeliveryNotePageModule),
+  },
 
-  { path: 'quotation', loadChildren: notBuilt },
+  {
+    path: 'quotation',
+    loadChildren: () => import('../sales-documents/quotation-page-module').then(area => area.QuotationPageModule),
+  },
 
-  { path: 'billing_note', loadChildren: notBuilt },
+  {
+    path: 'billing_note',
+    loadChildren: () => import('../sales-documents/billing-note-page-module').then(area => area.BillingNotePageModule),
+  },
 
-  { path: 'purchase_return_order', loadChildren: notBuilt },
+  {
+    path: 'purchase_return_order',
+    loadChildren: () =>
+      import('../purchasing/purchase-return-order-page-module').then(area => area.PurchaseReturnOrderPageModule),
+  },
 
   {
     path: 'customer',

@@ -8,8 +8,8 @@ export type BranchLink = { _id?: string; branchId?: string; name?: string; branc
 
 export type PersonLink = { _id?: string; name?: string };
 
-/** Points from one document to another that was made from it or that it was made from. */
-export type DocumentLink = { _id?: string; documentNo?: string; createdAt?: string };
+/** Points from one document to another that was made from it or that it was made from; to a delivery note, with its day. */
+export type DocumentLink = { _id?: string; documentNo?: string; createdAt?: string; sentDate?: string };
 
 export type Bookkeeping = {
   _rev?: string;
