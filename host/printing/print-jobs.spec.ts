@@ -47,3 +47,19 @@ it('prints in the order of arrival, goes on after a failure and leaves no file b
   ]);
   expect([...queued.map(({ file }) => file), left].filter(file => existsSync(file))).toEqual([]);
 });
+
+it('queues a finished PDF as it is, a landscape A4 on upright paper, and nothing that is no PDF', async () => {
+  const queued: unknown[] = [];
+  const print = async ({ file, width, height }: QueuedDocument) =>
+    void queued.push([readFileSync(file, 'utf8'), width, height]);
+  const jobs = new PrintJobs(press, { list: () => Promise.resolve([]), print });
+  const send = (text: string, width: number, height: number) =>
+    jobs.print(job({ type: 'pdf', data: `data:application/pdf;base64,${btoa(text)}`, width, height }));
+  await send('%PDF-report', 297, 210);
+  await send('%PDF-tag', 80, 35);
+  await expect(send('%!PS', 80, 35)).rejects.toBeDefined();
+  expect(queued).toEqual([
+    ['%PDF-report', 210, 297],
+    ['%PDF-tag', 80, 35],
+  ]);
+});

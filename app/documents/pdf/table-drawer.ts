@@ -6,7 +6,7 @@ export const HAIRLINE = 0.1;
 const DEFAULTS = { size: DEFAULT_SIZE, padX: 1, padY: 1, lineHeight: 1.45, minHeight: 0 };
 /** How far the baseline lies below the middle of a line, in sizes of type: Thai needs more room above than below. */
 const BASELINE = 0.36;
-/** The rows by which columns without a width are sized. */
+/** Columns without a width are sized by about this many rows. */
 const SAMPLE = 300;
 
 type Style = CellStyle & typeof DEFAULTS;
@@ -23,6 +23,12 @@ const textOf = (cell: Cell): string => {
   const content = contentOf(cell);
   return content || content === 0 ? String(content) : '';
 };
+
+/** From all over the table, and its last row, where running numbers and balances are longest. */
+function sampleOf(rows: Row[]): Row[] {
+  const step = Math.ceil(rows.length / SAMPLE);
+  return rows.filter((_, index) => index % step === 0 || index === rows.length - 1);
+}
 
 const leading = (style: Style) => (style.size * style.lineHeight) / POINTS;
 
@@ -146,7 +152,7 @@ export class TableDrawer {
     const { key } = this.table.columns[index];
     let widest = 1;
     for (const part of ['head', 'body', 'foot'] as const)
-      for (const { [key]: cell } of (this.table[part] ?? []).slice(0, SAMPLE)) {
+      for (const { [key]: cell } of sampleOf(this.table[part] ?? [])) {
         if (isStyled(cell) && (cell.colSpan ?? 1) > 1) continue;
         const style = { ...this.styles[part][index], ...(isStyled(cell) && cell.styles) };
         for (const line of textOf(cell).split('\n'))
