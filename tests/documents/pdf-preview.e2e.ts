@@ -1,6 +1,5 @@
 import path from 'node:path';
 import { expect, it } from 'vitest';
-import { BOX, openStockTab, stockShop } from '../stock/steps';
 import { PrintQueue, Server, Till, previewedPdf } from '../support';
 
 const PREVIEW = 'sv-pdf-preview';
@@ -19,15 +18,17 @@ it('prints and saves a document from its preview, and says when it cannot be mad
   const queue = await PrintQueue.open('office');
   const till = await Till.newShop({ server: await Server.open(), queue });
   await till.write(GOODS_RECEIPT);
-  await stockShop(till, [[BOX, { quantity: 4, goodsReceipt: { _id: GOODS_RECEIPT._id } }]]);
-  await openStockTab(till);
-  const open = () => till.click('sv-item-stocks .sv-link', 'ใบรับสินค้า');
+  await till.goTo(`/database/goods_receipt/view/${GOODS_RECEIPT._id}`);
+  const open = async (paper = 'กระดาษ A4') => {
+    await till.press('พิมพ์', 'sv-document-view');
+    await till.press(paper, 'sv-print-options');
+  };
 
-  await open();
+  await open('กระดาษต่อเนื่อง');
   await till.page.waitForSelector(`${PREVIEW} iframe.whole`);
   await till.click('#print-pdf');
   const [printed] = await queue.take();
-  expect([printed.width, printed.height].map(Math.round)).toEqual([210, 297]);
+  expect([printed.width, printed.height].map(Math.round)).toEqual([210, 280]);
   expect(printed.text()).toMatch(/สยามเภสัช.*500 µg.*หนึ่งร้อยบาทถ้วน/s);
   await till.resize(1024, 600);
   await new Promise(r => setTimeout(r, 2500));

@@ -36,7 +36,7 @@ export type PrintOptionsProps = { disableThermalPrint?: boolean } & Partial<
     }
     sv-print-options .sv-heading {
       margin: 0;
-      padding: 14px 16px 8px;
+      padding: 14px 12px 8px;
     }
     sv-print-options .sv-row {
       width: 100%;
