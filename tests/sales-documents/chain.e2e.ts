@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { CloudWrite } from '../../contracts/cloud';
 import { MAIN_BRANCH, collectionOf, keyOf, type StockLot } from '../../contracts/rules';
 import { BOX, ITEM, NAME, inCloud, stockShop } from '../stock/steps';
-import { Server, Till } from '../support';
+import { Server, Till, previewedPdf } from '../support';
 
 const VIEW = 'sv-document-view';
 const CLINIC = { _id: 'customers:clinic', type: 'customer', name: 'คลินิกหมอวิชัย' };
@@ -42,19 +42,12 @@ async function shopWith(...documents: { _id: string }[]): Promise<Till> {
 
 const boxesOf = async (till: Till) => (await till.records<StockLot>('inventory_stocks:')).map(lot => lot.quantity);
 
-/** Presses the view's button, takes the day that the calendar offers, agrees, and closes the new document's PDF. */
-async function issue(till: Till, button: string, agree = button): Promise<string> {
+/** Presses the view's button, takes the day that the calendar offers, agrees, and reads the new document's PDF. */
+async function issue(till: Till, button: string, agree = button) {
   await till.press(button, VIEW);
   await till.press('ตกลง', 'sv-datepicker');
   const question = await till.answer(agree);
-  await closePreview(till);
-  return question;
-}
-
-async function closePreview(till: Till): Promise<void> {
-  await till.page.waitForSelector('ion-modal iframe');
-  await till.press('ปิด', 'ion-modal');
-  await till.page.waitForSelector('ion-modal', { hidden: true });
+  return { question, pdf: await previewedPdf(till) };
 }
 
 async function follow(till: Till, button: string, entry: string, view: string): Promise<void> {
@@ -75,7 +68,8 @@ it('leads from a quotation to its receipt, and takes the goods once', async () =
   const till = await shopWith(quotation);
   await till.goTo(`/database/quotation/view/${quotation._id}`);
   await till.sees(NAME, VIEW);
-  await issue(till, 'ออกใบส่งสินค้า');
+  const { pdf } = await issue(till, 'ออกใบส่งสินค้า');
+  expect(pdf.text()).toMatch(/ต้นฉบับ.*260504-QUOTE001.*107\.00.*สำเนา/s);
   await till.press('แก้ไข', VIEW);
   await till.sees('ที่ออกโดยใบเสนอราคานี้ ก่อนดำเนินการแก้ไข');
 
@@ -88,7 +82,7 @@ it('leads from a quotation to its receipt, and takes the goods once', async () =
   await follow(till, 'เรียกดูใบวางบิล', 'ไปยังหน้าใบวางบิล', 'sv-billing-note-view');
   await deleteBillingNote(till);
   await till.goTo(deliveryNote);
-  expect(await issue(till, 'จัดส่งสินค้า และออกใบวางบิล')).toContain('จะไม่ตัดสต๊อกอีก');
+  expect((await issue(till, 'จัดส่งสินค้า และออกใบวางบิล')).question).toContain('จะไม่ตัดสต๊อกอีก');
   await follow(till, 'เรียกดูใบวางบิล', 'ไปยังหน้าใบวางบิล', 'sv-billing-note-view');
   await issue(till, 'ออกใบเสร็จรับเงิน', 'ยืนยันการออกใบเสร็จรับเงิน');
   await till.sees('เรียกดูใบเสร็จรับเงิน', VIEW);
@@ -130,7 +124,8 @@ it('delivers a batch, merges its billing notes, and brings them back', async () 
   await till.answer('ไปยังหน้าใบวางบิล');
   await till.sees('฿321.00', `${VIEW} .sv-total-grand`);
   const merged = await till.page.evaluate(() => location.hash.slice(1));
-  await issue(till, 'ออกใบเสร็จรับเงิน', 'ยืนยันการออกใบเสร็จรับเงิน');
+  const { pdf } = await issue(till, 'ออกใบเสร็จรับเงิน', 'ยืนยันการออกใบเสร็จรับเงิน');
+  expect(pdf.text()).toMatch(/ต้นฉบับ.*321\.00.*สำเนา/s);
 
   await till.press('เรียกดูใบเสร็จรับเงิน', VIEW);
   await till.press('ไปยังหน้าใบเสร็จรับเงิน', 'ion-action-sheet');
