@@ -95,7 +95,7 @@ it('delivers a batch, merges its billing notes, and brings them back', async () 
   const notes = [1, 2, 3, 4].map(at => offer(`delivery_notes:2026-05-04T03:00:0${at}.000Z`, `260504-DELIVER${at}`));
   const till = await shopWith(...notes);
   await till.goTo('/database/delivery_note');
-  await till.press('Delivery');
+  await till.press('การจัดส่ง');
   await till.reaches('/database/delivery_note/delivery');
   for (const { documentNo } of notes) await till.click('.sv-row', documentNo);
   await till.press('ผู้ออกเอกสาร', 'sv-party-field');
@@ -113,7 +113,7 @@ it('delivers a batch, merges its billing notes, and brings them back', async () 
   await expect.poll(() => boxesOf(till)).toEqual([185]);
 
   await till.goTo('/database/billing_note');
-  await till.press('Merge Billing Notes');
+  await till.press('รวมใบวางบิลหลายรายการ');
   await till.reaches('/database/billing_note/merge');
   for (const { documentNo } of notes.slice(0, 3)) await till.click('.sv-row', documentNo);
   await till.sees(CLINIC.name, 'sv-party-field');
@@ -129,7 +129,9 @@ it('delivers a batch, merges its billing notes, and brings them back', async () 
 
   await till.press('เรียกดูใบเสร็จรับเงิน', VIEW);
   await till.press('ไปยังหน้าใบเสร็จรับเงิน', 'ion-action-sheet');
-  //CANCEL
+  await till.press('ยกเลิกใบเสร็จรับเงิน', '.sv-foot');
+  await till.answer('ยกเลิก');
+  await till.sees('นำใบเสร็จรับเงินกลับ');
   await till.goTo(merged);
   await till.sees('ออกใบเสร็จรับเงิน', VIEW);
   await deleteBillingNote(till);
