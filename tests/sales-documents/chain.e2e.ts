@@ -123,6 +123,7 @@ it('delivers a batch, merges its billing notes, and brings them back', async () 
   await till.answer('รวมใบวางบิล');
   await till.answer('ไปยังหน้าใบวางบิล');
   await till.sees('฿321.00', `${VIEW} .sv-total-grand`);
+  await till.sees('฿321.00', 'sv-document-row');
   const merged = await till.page.evaluate(() => location.hash.slice(1));
   const { pdf } = await issue(till, 'ออกใบเสร็จรับเงิน', 'ยืนยันการออกใบเสร็จรับเงิน');
   expect(pdf.text()).toMatch(/ต้นฉบับ.*321\.00.*สำเนา/s);
@@ -130,8 +131,8 @@ it('delivers a batch, merges its billing notes, and brings them back', async () 
   await till.press('เรียกดูใบเสร็จรับเงิน', VIEW);
   await till.press('ไปยังหน้าใบเสร็จรับเงิน', 'ion-action-sheet');
   await till.press('ยกเลิกใบเสร็จรับเงิน', '.sv-foot');
-  await till.answer('ยกเลิก');
-  await till.sees('นำใบเสร็จรับเงินกลับ');
+  await till.answer('ยกเลิกและไม่คืนสินค้า');
+  await till.noLongerSees('ยกเลิกใบเสร็จรับเงิน', '.sv-foot');
   await till.goTo(merged);
   await till.sees('ออกใบเสร็จรับเงิน', VIEW);
   await deleteBillingNote(till);

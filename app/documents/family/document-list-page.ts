@@ -96,6 +96,9 @@ export class DocumentListPage extends DocumentListBase<TradeDocument> {
       inject(Actions)
         .pipe(ofType(actions[news]), takeUntilDestroyed())
         .subscribe(({ document }) => void this.follow(news, document));
+    inject(Actions)
+      .pipe(ofType(actions.outdated), takeUntilDestroyed())
+      .subscribe(() => void this.reload());
     effect(() => {
       if (!this.isSelectMode()) untracked(() => this.store.dispatch(actions.resetSelected()));
     });

@@ -20,6 +20,7 @@ import { MAX_NOTES, deliveryComplaint } from './selection-rules';
   selector: 'sv-delivery-page',
   imports: [BillingFields, PageBar, PartyField, SharedCommonModule],
   templateUrl: './batch-delivery.html',
+  styles: '.sv-foot { justify-content: flex-end }',
   host: { class: 'sv-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

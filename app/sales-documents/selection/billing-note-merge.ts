@@ -23,6 +23,7 @@ const { actions, selectors } = DOCUMENT_FAMILIES.billingNote;
   selector: 'sv-merge-billing-note-page',
   imports: [BillingFields, PageBar, PartyField, SharedCommonModule],
   templateUrl: './billing-note-merge.html',
+  styles: '.sv-foot { justify-content: flex-end }',
   host: { class: 'sv-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })

@@ -26,6 +26,8 @@ function documentActions<Model extends TradeDocument>(name: string) {
     updated: about(`updated${name}`),
     /** The rows follow what a deed has made of their documents; nobody is led anywhere. */
     changed: createAction(type(`changed${name}s`), (news: { documents: Model[] }) => news),
+    /** A deed has added a document: the list page reloads, and nobody is led anywhere. */
+    outdated: createAction(type(`outdated${name}s`)),
     delete: about(`delete${name}`),
     deleted: about(`deleted${name}`),
     notDeleted: createAction(type(`notDeleted${name}`), props<{ refusal: DocumentRefusal }>()),

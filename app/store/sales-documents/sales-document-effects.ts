@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Actions, createEffect, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
-import { map, mergeMap } from 'rxjs';
+import { mergeMap } from 'rxjs';
 import { BillingNote, DeliveryNote } from '../../core/documents';
 import { DocumentRefusal } from '../../services/documents';
 import { SalesDocumentServices } from '../../services/sales-documents';
@@ -60,7 +60,7 @@ export class SalesDocumentEffects {
   readonly merged$ = createEffect(() =>
     this.actions.pipe(
       ofType(SalesDocumentActions.mergedBillingNotes),
-      map(({ sources }) => billings.actions.changed({ documents: sources })),
+      mergeMap(({ sources }) => [billings.actions.changed({ documents: sources }), billings.actions.outdated()]),
     ),
   );
 
