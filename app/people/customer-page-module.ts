@@ -30,6 +30,12 @@ const children: Routes = [
     loadComponent: () => import('./files/import-customers-component').then(page => page.ImportCustomersComponent),
     canActivate,
   },
+  {
+    path: 'report',
+    loadComponent: () =>
+      import('./report/customer-history-report-component').then(page => page.CustomerHistoryReportComponent),
+    canActivate,
+  },
 ];
 
 @NgModule({ imports: [RouterModule.forChild([{ path: '', component: CustomerPage, children }])] })

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { PARACETAMOL, stockPharmacy } from '../pos/pharmacy';
 import { backAtCounter, chooseBuyer, nextCustomer, payCash } from '../pos/steps';
-import { readCsv } from '../support/documents';
+import { Pdf, readCsv } from '../support/documents';
 import { chooseFile, savedFile } from '../support/files';
 import { Server } from '../support/server';
 import { Till } from '../support/till';
@@ -28,7 +28,7 @@ async function openCustomers(till: Till): Promise<void> {
   await till.sees('สร้างลูกค้าใหม่');
 }
 
-it('notes an allergy, warns of it at the counter, and shows the purchase at another till', async () => {
+it('notes an allergy, warns of it at the counter, and shows and prints the purchase at another till', async () => {
   const server = await Server.open();
   const till = await Till.newShop({ server });
   await stockPharmacy(till, {}, customer('malai', 'มาลัย มีสุข'));
@@ -74,6 +74,21 @@ it('notes an allergy, warns of it at the counter, and shows the purchase at anot
   await other.click(ROW, 'มาลัย');
   await other.click('[role=tab]:nth-child(3)');
   await other.sees('Paracetamol', 'sv-customer-histories');
+
+  await openCustomers(other);
+  await other.press('พิมพ์รายงานประวัติลูกค้า');
+  await other.click(`${ROW}[role=checkbox]`, 'มาลัย');
+  await other.click(ROW, 'คลินิกหมอวิชัย');
+  // The calendar opens on this month.
+  await other.click('sv-daterange-picker-input button');
+  await other.click('sv-daterange-picker .sv-bar ion-button:last-child');
+  await other.press('พิมพ์รายงาน 2 รายการ');
+  const pdf = new Pdf(await savedFile(other, () => other.click('#save-pdf')));
+  const [first, second] = pdf.text().split('\f');
+  expect(pdf.pages).toBe(2);
+  expect(first).toMatch(/มาลัย มีสุข.*ยอดซื้อทั้งหมด +15\.00.*Paracetamol 500 mg \(แผง\) +15 +1 +15.*Page 1 of 1/s);
+  expect(second).toMatch(/คลินิกหมอวิชัย \(ลูกค้าขายส่ง\).*ยอดซื้อทั้งหมด +-.*Page 1 of 1/s);
+  expect(second).not.toContain('Paracetamol');
 });
 
 it('changes only the customer who is open, and adds, refuses and deletes people', async () => {
@@ -182,7 +197,7 @@ it('imports the template, and takes a changed export back without doubling anybo
   );
 });
 
-it('scrolls on within a search, lets the owner correct an allergy, and keeps the owner’s tasks from a branch', async () => {
+it('scrolls on within a search, lets the owner correct an allergy, and keeps the owner’s tasks from staff', async () => {
   const till = await Till.demo();
   const suppliers = Array.from({ length: 40 }, (_, index) => ({
     _id: `contacts:s${index}`,
@@ -218,4 +233,18 @@ it('scrolls on within a search, lets the owner correct an allergy, and keeps the
   await till.answer('ลบ');
   await till.noLongerSees('Aspirin', 'sv-customer-drug-allergy');
   expect(await till.records('drug_allergies:customers:anan:')).toEqual([]);
+
+  const owners = (await till.records<{ _id: string; role?: string }>('')).filter(({ role }) => role === 'leader');
+  await till.write<{ _id: string }>(allergy, ...owners.map(({ _id }) => ({ _id, role: '' })));
+  await till.reload();
+  for (const address of ['customer/import', 'contact/export', 'customer/report']) {
+    await till.goTo(`/database/${address}`);
+    await till.reaches(`/database/${address.split('/')[0]}`);
+  }
+  await till.goTo(`${HOME}/view/customers:anan/drug_allergy`);
+  await till.sees('Aspirin', 'sv-customer-drug-allergy');
+  expect(await till.texts('sv-customer-drug-allergy button')).toEqual([]);
+  await till.goTo('/database/contact/edit/contacts:profile');
+  await till.sees('สำหรับเจ้าของร้านค้าเท่านั้น');
+  expect(await till.texts('sv-contact-edit ion-button')).toEqual(['ปิด']);
 });
