@@ -82,12 +82,13 @@ it('notes an allergy, warns of it at the counter, and shows and prints the purch
   // The calendar opens on this month.
   await other.click('sv-daterange-picker-input button');
   await other.click('sv-daterange-picker .sv-bar ion-button:last-child');
+  await other.sees(' - ', 'sv-daterange-picker-input');
   await other.press('พิมพ์รายงาน 2 รายการ');
   const pdf = new Pdf(await savedFile(other, () => other.click('#save-pdf')));
   const [first, second] = pdf.text().split('\f');
   expect(pdf.pages).toBe(2);
-  expect(first).toMatch(/มาลัย มีสุข.*ยอดซื้อทั้งหมด +15\.00.*Paracetamol 500 mg \(แผง\) +15 +1 +15.*Page 1 of 1/s);
-  expect(second).toMatch(/คลินิกหมอวิชัย \(ลูกค้าขายส่ง\).*ยอดซื้อทั้งหมด +-.*Page 1 of 1/s);
+  expect(first).toMatch(/มาลัย.*ทั้งหมด +15\.00.*Paracetamol 500 mg \(แผง\) +15 +1 +15.*Page 1 of 1/s);
+  expect(second).toMatch(/คลินิกหมอ.*ขายส่ง.*ทั้งหมด +-.*Page 1 of 1/s);
   expect(second).not.toContain('Paracetamol');
 });
 

@@ -25,6 +25,7 @@ addIcons({ chevronDown });
   imports: [SharedCommonModule, SharedFormsModule, FormEnter, PageBar, ProductSelector, TextField],
   templateUrl: './drug-allergy-modal.html',
   styleUrl: '../../widgets/party-form/party-form.css',
+  styles: '.sv-heading > p { flex: none }',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class DrugAllergyModal implements OnInit {

@@ -20,6 +20,7 @@ import { amountOf, summaryOf } from './history-summary';
 
 const LEFT = 14;
 const MIDDLE = A4.width / 2;
+const DAYS_WIDTH = 28;
 const SUMMARY_TOP = 32;
 const NARROW = A4.width / 5;
 const STEP = NARROW + 10;
@@ -42,14 +43,15 @@ function money(value: number | null | undefined, otherwise = ''): string {
   return amount === undefined ? otherwise : formatNumber(amount, 'en-US', '1.0-2');
 }
 
-function partyBlock(x: number, maxWidth: number, title: string, party: PrintParty): Mark[] {
+/** `spared` is left free behind the title. */
+function partyBlock(x: number, width: number, title: string, party: PrintParty, spared = 0): Mark[] {
   const lines = [title, addressLine(party), contactLine(party), taxIdLine(party)];
   return lines.map((text, line) => ({
     kind: 'text',
     text: text.replace(/\s*\n\s*/g, ' '),
     x,
     y: 14 + 4 * line,
-    maxWidth,
+    maxWidth: line ? width : width - spared,
     on: 'first',
   }));
 }
@@ -82,7 +84,7 @@ export class CustomerHistoryReportTemplate extends PdfTemplate {
   describe(): Section {
     const { shop, customer, typeText } = this;
     const days = [this.range.start, this.range.end].map(day => format(day, 'd/MM/yy')).join(' - ');
-    const title = [customer.name || 'UNKNOWN', typeText && `(${typeText})`, days].filter(Boolean).join(' ');
+    const title = [customer.name || 'UNKNOWN', typeText && `(${typeText})`].filter(Boolean).join(' ');
     const rules = [0, 1].map((place): Mark => {
       const x = LEFT + place * STEP + NARROW + 6;
       return { kind: 'line', x, y: SUMMARY_TOP, toX: x, toY: SUMMARY_TOP + 16, on: 'first' };
@@ -93,7 +95,9 @@ export class CustomerHistoryReportTemplate extends PdfTemplate {
       margins,
       marks: [
         ...(shop.name ? partyBlock(LEFT, MIDDLE - LEFT - 2, shop.name, shop) : []),
-        ...partyBlock(MIDDLE, MIDDLE - margins.right, title, customer),
+        ...partyBlock(MIDDLE, MIDDLE - margins.right, title, customer, DAYS_WIDTH),
+        // Apart from the name, which may be long enough to push the days off the page.
+        { kind: 'text', text: days, x: A4.width - margins.right, y: 14, align: 'right', on: 'first' },
         ...rules,
       ],
       opening: [SUMMARY_TOP - margins.top, this.summaryTables(), 4],
