@@ -27,7 +27,7 @@ export default async function measure(row) {
       ['_deleted', '==', false],
       ['documentNo', 'contains', documentNo],
     ];
-    const query = { collection: 'receipts', where, orderBy: [['paidAt', 'asc']], limit: 16 };
+    const query = { collection: 'receipts', where, orderBy: [['paidAt', 'asc']], limit: 12 };
     const { documents } = await post('/documents/query', query, idToken);
     if (documents[0]?.data.documentNo !== documentNo) throw new Error(`The receipt ${documentNo} was not found.`);
   });

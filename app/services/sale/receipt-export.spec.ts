@@ -1,3 +1,4 @@
+import { resolveObjectURL } from 'node:buffer';
 import { afterEach, expect, it, vi } from 'vitest';
 import { openTestShop } from '../../testing';
 import { branch, paid, sell, stocked } from '../../testing/counter';
@@ -84,7 +85,7 @@ it('has the browser save the receipts of today, or of some days of all tills', a
   await sell(shop, paid([[await stocked(shop, [5]), 2]]));
   const text = await services.exportTodayReceipts(branch);
   expect(link.download).toMatch(/^รายงานรายรับ_\d{4}-\d\d-\d\d_\d{6}\.csv$/);
-  expect(link.href).toBe(`data:text/csv;charset=utf-8,${text}`);
+  expect(Buffer.from(await resolveObjectURL(link.href)!.arrayBuffer()).toString()).toBe(decodeURIComponent(text));
 
   const range = { start: new Date(Date.now() - 86_400_000), end: new Date(Date.now() + 60_000) };
   expect(await services.exportReceiptsByDate(range, branch)).toBe(text);

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { endOfDay, format, startOfDay } from 'date-fns';
 import { firstValueFrom } from 'rxjs';
 import type { StoredReceipt } from '../../../contracts/rules';
-import { downloadFile } from '../shared';
+import { saveFile } from '../shared';
 import { receiptsCSV, type ExportedReceipt } from './receipt-csv';
 import { ReceiptReads } from './receipt-reads';
 
@@ -36,7 +36,8 @@ export class ReceiptExport {
     const days = new Set([start, end].map(day => format(day, 'yyyy-MM-dd')));
     const time = withTime ? [format(new Date(), 'HHmmss')] : [];
     const text = receiptsCSV(receipts);
-    downloadFile(`${['รายงานรายรับ', ...days, ...time].join('_')}.csv`, `data:text/csv;charset=utf-8,${text}`);
+    const file = new Blob([decodeURIComponent(text)], { type: 'text/csv;charset=utf-8' });
+    saveFile(`${['รายงานรายรับ', ...days, ...time].join('_')}.csv`, file);
     return text;
   }
 

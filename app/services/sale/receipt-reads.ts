@@ -98,7 +98,7 @@ export class ReceiptReads {
       if (isOfCustomers) {
         const ids = customerIds(text);
         conditions.push(ids.length === 1 ? ['to._id', '==', ids[0]] : ['to._id', 'in', ids]);
-      } else if (text) conditions.push(['documentNo', 'contains', text]);
+      } else if (text) conditions.push(['documentNo', 'contains', text.toUpperCase()]);
       const { docs } = await this.dbCloud.getDataListOnCloud<StoredReceipt>(RECEIPTS, conditions, selection =>
         page(selection.orderBy('paidAt', isOfCustomers ? 'desc' : 'asc'), from, limit),
       );

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { getBillPrices } from './bill-prices';
 import { ReceiptChanges } from './receipt-changes';
+import { ReceiptCopies } from './receipt-copies';
 import { receiptsCSV } from './receipt-csv';
 import { ReceiptExport } from './receipt-export';
 import { createReceiptInstance, fixReceiptVariablesInNewVersion } from './receipt-instances';
@@ -34,6 +35,11 @@ export class ReceiptServices {
   readonly restore = this.changes.restore.bind(this.changes);
   readonly cancelReceipt = this.changes.cancelReceipt.bind(this.changes);
   readonly deleteReceipt = this.changes.deleteReceipt.bind(this.changes);
+  readonly edit = this.changes.edit.bind(this.changes);
+
+  private readonly copies = inject(ReceiptCopies);
+  readonly syncTodayReceipts = this.copies.pullToday.bind(this.copies);
+  readonly refreshReceipt = this.copies.refreshOne.bind(this.copies);
 
   readonly getBillPrices = getBillPrices;
   readonly createReceiptInstance = createReceiptInstance;

@@ -26,12 +26,22 @@ import {
 } from '../movements';
 import type { InventoryServices } from '../products';
 import type { StockInventoryServices } from '../stock';
+import { freeBillingNote, linkBillingNote } from './receipt-billing-note';
 import type { Settlement } from './settlement';
 
 /** Why a receipt can't be cancelled or restored; the page has words for each type. */
 export interface ReceiptUpdateError {
   type:
-    'already_updated' | 'not_found' | 'not_found_unit' | 'not_found_stock' | 'not_found_quantity' | 'negative_stock';
+    | 'already_updated'
+    | 'not_found'
+    | 'not_found_unit'
+    | 'not_found_stock'
+    | 'not_found_quantity'
+    | 'negative_stock'
+    /** Its billing note has another receipt by now, or was merged or deleted. */
+    | 'billing_note_closed'
+    /** The line broke before the server answered: it happens whole, or not at all, once the line is back. */
+    | 'unconfirmed';
   data: StoredReceipt | { itemName: string; unitName?: string; stockQuantity?: number; quantity?: number };
 }
 
@@ -82,8 +92,11 @@ export class ReceiptUndo {
     return this.stored.branch?._id || 'contacts:profile';
   }
 
+  /** The lines whose goods this receipt took. Those of a billing note left with their delivery. */
   get lines(): StoredReceiptLine[] {
-    return this.stored.itemType === 'document' ? [] : (this.stored.items as StoredReceiptLine[]);
+    return this.stored.itemType === 'document' || this.stored.billingNote?._id
+      ? []
+      : (this.stored.items as StoredReceiptLine[]);
   }
 
   async product(line: StoredReceiptLine): Promise<ItemRecord> {
@@ -153,7 +166,13 @@ export class ReceiptUndo {
     const { $syncedAt = null, to } = this.stored;
     this.put(this.receipt._id, 'merge', change, { $syncedAt });
     if (to?.historyId) this.put(to.historyId, 'merge', { receiptCanceledAt: canceledAt });
-    await this.services.dbCloud.commit([...this.writes, ...this.services.movements.entries(this.moved)]);
+    const { dbCloud, movements } = this.services;
+    const note = await (canceledAt
+      ? freeBillingNote(dbCloud, this.stored)
+      : linkBillingNote(dbCloud, this.stored, this.now));
+    if (!note) throw refusal('billing_note_closed', this.stored);
+    if (!(await dbCloud.commitConfirmed([...this.writes, ...note, ...movements.entries(this.moved)])))
+      throw refusal('unconfirmed', this.stored);
     return { ...this.stored, ...change, $syncedAt: null };
   }
 }

@@ -104,8 +104,8 @@ it('does not take back goods that another till sells at the same moment', async 
   const item = await stocked(shop, [2]);
   const receipt = await sold(item, 2);
   await receipts.cancel(receipt, 'canceled_and_return');
-  const commit = shop.dbCloud.commit.bind(shop.dbCloud);
-  vi.spyOn(shop.dbCloud, 'commit').mockImplementationOnce(async writes => {
+  const commit = shop.dbCloud.commitConfirmed.bind(shop.dbCloud);
+  vi.spyOn(shop.dbCloud, 'commitConfirmed').mockImplementationOnce(async writes => {
     await sell(other, paid([[item, 1]]));
     return commit(writes);
   });
@@ -157,6 +157,20 @@ it('returns goods once when two tills cancel at the same time, and the till that
   await shop.get(Settlement).settle();
   const status = 'canceled_and_no_return';
   expect(await shop.db.one(second._id)).toMatchObject({ status, remark: 'ส่งของแล้ว' });
+});
+
+it('keeps a cancellation when the receipt is edited meanwhile, offline or at a till that has no copy', async () => {
+  const { _id } = await sold(await stocked(shop, [5]), 1);
+  const inCloud = () => firstValueFrom(other.get(ReceiptServices).getReceiptByOnline(_id));
+  await other.dbCloud.sync('items', []);
+  shop.network.cut();
+  await receipts.edit(_id, () => ({ remark: 'ส่งของแล้ว' }));
+  await other.get(ReceiptServices).cancel(await inCloud(), 'canceled_and_no_return');
+  await other.get(ReceiptServices).edit(_id, stored => ({ refNo: stored?.status }));
+  shop.network.restore();
+  const status = 'canceled_and_no_return';
+  const both = { status, refNo: status, remark: 'ส่งของแล้ว' };
+  await vi.waitFor(async () => expect(await inCloud()).toMatchObject(both), 15_000);
 });
 
 it('says so when goods were sold beyond the stock, or the cloud can’t be asked', async () => {

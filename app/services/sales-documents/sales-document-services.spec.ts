@@ -122,6 +122,31 @@ it('takes the goods once, however often their note is billed', async () => {
   expect(await inCloud('customer_histories', ['deliveryNote._id', '==', note._id])).toHaveLength(1);
 });
 
+it('frees a billing note with its receipt, returns no goods, and never lets two receipts stand for it', async () => {
+  const receipts = shop.get(ReceiptServices);
+  const item = await stocked(shop, [12]);
+  const note = await billOf(item);
+  await settled(item, 7);
+  const linked = async ({ _id } = note) => (await documents.get('billingNote', _id)).receipt?._id;
+  const { receipt } = await sales.issueReceipt(note, new Date(DAY));
+  await receipts.cancel(receipt, 'canceled_and_return');
+  expect([await linked(), await stockInCloud(shop, item)]).toEqual([undefined, 7]);
+  await receipts.restore(receipt);
+  expect([await linked(), await stockInCloud(shop, item)]).toEqual([receipt._id, 7]);
+
+  await receipts.cancel(receipt, 'canceled_and_no_return');
+  const second = await sales.issueReceipt(note, new Date(DAY));
+  await expect(receipts.restore(receipt)).rejects.toMatchObject({ type: 'billing_note_closed' });
+  expect(await linked()).toBe(second.receipt._id);
+
+  const { billingNote: merged } = await merge([await billOf(item, { lines: [[1, 10]] })]);
+  const overMerged = (await sales.issueReceipt(merged, new Date(DAY))).receipt;
+  await receipts.deleteReceipt(overMerged);
+  expect(await linked(merged)).toBeUndefined();
+  expect(await inCloud('receipts', ['billingNote._id', '==', merged._id])).toEqual([]);
+  await expect(shop.db.one(overMerged._id)).rejects.toMatchObject({ status: 404 });
+});
+
 it('frees a quotation when its delivery note is deleted, and refuses what has changed since it was seen', async () => {
   const item = await stocked(shop, [12]);
   const quotation = await quote(item);

@@ -2,21 +2,24 @@ import { Injectable, inject } from '@angular/core';
 import { Actions, createEffect, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
 import { endOfDay, startOfDay } from 'date-fns';
-import { catchError, EMPTY, exhaustMap, map, mergeMap, takeUntil } from 'rxjs';
+import { catchError, EMPTY, exhaustMap, firstValueFrom, map, mergeMap, takeUntil } from 'rxjs';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { AppServices } from '../../platform/host';
+import { documentSearch } from '../../services/documents';
+import { CustomerServices } from '../../services/people';
 import { ReceiptServices } from '../../services/sale';
 import { report, withFreshToken } from '../../services/shared';
 import { logout, requestServer } from '../frame';
 import { ReceiptActions, type ListedReceipt, type ReceiptListPage } from './receipt-actions';
 import { selectReceiptSlice } from './receipt-slice';
 
-const PAGE_SIZE = 12;
+export const RECEIPT_PAGE_SIZE = 12;
 
 @Injectable()
 export class ReceiptEffects {
   private readonly actions = inject(Actions);
   private readonly services = inject(ReceiptServices);
+  private readonly customers = inject(CustomerServices);
   private readonly app = inject(AppServices);
   private readonly state = inject(Store).selectSignal(selectReceiptSlice);
   private readonly serve = requestServer();
@@ -32,8 +35,11 @@ export class ReceiptEffects {
   readonly cloudPage = this.serve.read(ReceiptActions.requestReceiptsByOnline, {
     code: '[134.002]',
     endedBy: [ReceiptActions.resetReceipts],
-    work: ({ branch, find, date }) =>
-      this.services.getReceiptsByOnline(branch?._id || MAIN_BRANCH, find, date, this.options()),
+    work: async ({ branch, find, date }) => {
+      const options = this.options();
+      const sought = find && (await documentSearch(find, name => this.customers.findCustomersV1(name)));
+      return firstValueFrom(this.services.getReceiptsByOnline(branch?._id || MAIN_BRANCH, sought, date, options));
+    },
     answer: ({ data }) => ReceiptActions.requestedReceiptsByOnline(pageOf(data)),
   });
 
@@ -102,7 +108,7 @@ export class ReceiptEffects {
 
   private options() {
     const { receipts, skip, startkey } = this.state();
-    return { limit: PAGE_SIZE, startIndex: receipts.length, skip, startkey };
+    return { limit: RECEIPT_PAGE_SIZE, startIndex: receipts.length, skip, startkey };
   }
 
   /** A list is there without them: what fails now is asked for with the next list. */
