@@ -17,7 +17,7 @@ const children: Routes = [
     loadChildren: () => import('../purchasing/goods-receipt-page-module').then(area => area.GoodsReceiptPageModule),
   },
 
-  { path: 'receipt', loadChildren: notBuilt },
+  { path: 'receipt', loadChildren: () => import('../receipts').then(area => area.ReceiptPageModule) },
 
   {
     path: 'delivery_note',

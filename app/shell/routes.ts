@@ -22,7 +22,7 @@ export const routes: Routes = [
     loadChildren: () => import('../catalogue/category-page-module').then(area => area.CategoryPageModule),
     data,
   },
-  { path: 'receipts', loadChildren: notBuilt, data },
+  { path: 'receipts', loadChildren: () => import('../receipts').then(area => area.TodayReceiptsPageModule), data },
   { path: 'database', loadChildren: () => import('./database-routes').then(area => area.DatabasePageModule), data },
   { path: 'sale_report', loadChildren: notBuilt, data },
   { path: 'product_report', loadChildren: notBuilt, data },
