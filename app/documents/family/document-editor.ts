@@ -105,6 +105,16 @@ export class DocumentCreatePage extends DocumentEditor {
   selector: 'sv-document-edit-page',
   imports: [DocumentForm, LoadState, PageBar, SharedCommonModule],
   templateUrl: './document-edit-page.html',
+  styles: `
+    /* Where the buttons leave little room, the number goes below the name. */
+    h1 {
+      display: flex;
+      flex-wrap: wrap;
+      column-gap: 6px;
+      min-width: 0;
+      line-height: 1.4;
+    }
+  `,
   host: { class: 'sv-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
