@@ -1,5 +1,5 @@
 export * from './editor-dialog';
-export * from './form-field';
+export { FormField, brokenRule, showsFaults } from '../../widgets/text-fields';
 export * from './open-sales';
 export * from './routed-record';
 export * from './validators';

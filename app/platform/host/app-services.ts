@@ -51,7 +51,6 @@ export class AppServices {
   view: string | undefined;
   currentComponent: unknown;
   sharedObject: Record<string, unknown> | undefined;
-  spinnerText: string | undefined;
   isCashDrawerOpening: boolean | undefined;
   deviceId: { uuid?: string } | undefined;
   info: unknown;
@@ -63,11 +62,21 @@ export class AppServices {
   private readonly database = inject(SETTINGS_DATABASE, { optional: true });
   private readonly requests = this.bridge.hostChannel && new HostRequests(this.bridge.hostChannel);
   private readonly currentUser = signal<StaffUser | undefined>(undefined);
+  private readonly currentSpinnerText = signal<string | undefined>(undefined);
   private readonly currentBranch = signal<Branch | undefined>(undefined);
   private confirmsClose = false;
 
   get user(): StaffUser | undefined {
     return this.currentUser();
+  }
+
+  /** What the busy sign says in place of its usual words. */
+  get spinnerText(): string | undefined {
+    return this.currentSpinnerText();
+  }
+
+  set spinnerText(text: string | undefined) {
+    this.currentSpinnerText.set(text);
   }
 
   get branch(): Branch | undefined {

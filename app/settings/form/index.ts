@@ -3,7 +3,7 @@ import { OptionRow } from './option-row';
 import { SettingsFrame } from './settings-frame';
 import { SettingsSection } from './settings-section';
 
-export * from './choice-field';
+export * from '../../widgets/choice-field';
 export * from './input-mask';
 export * from './settings-bar';
 export * from './settings-form-page';

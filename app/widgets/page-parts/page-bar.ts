@@ -1,10 +1,10 @@
 import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
 import { Router } from '@angular/router';
 import { addIcons } from 'ionicons';
-import { checkmark, chevronBack } from 'ionicons/icons';
+import { checkmark, chevronBack, print } from 'ionicons/icons';
 import { SharedCommonModule } from '../shared';
 
-addIcons({ checkmark, chevronBack });
+addIcons({ checkmark, chevronBack, print });
 
 /** The bar of a page or dialog: the way back, what it is given (title, actions), and the button that saves. */
 @Component({
@@ -22,7 +22,7 @@ addIcons({ checkmark, chevronBack });
         @if (isSaving()) {
           <ion-spinner slot="start" name="crescent" />
         } @else {
-          <ion-icon slot="start" name="checkmark" aria-hidden="true" />
+          <ion-icon slot="start" [name]="saveIcon()" aria-hidden="true" />
         }
         {{ text | translate }}
       </ion-button>
@@ -40,6 +40,7 @@ export class PageBar {
   /** Where the way back leads. A dialog has no address and listens to `closed`. */
   readonly back = input<string>();
   readonly saveText = input<string>();
+  readonly saveIcon = input<'checkmark' | 'print'>('checkmark');
   readonly isSaving = input(false);
   readonly closed = output();
   readonly save = output();

@@ -1,2 +1,3 @@
 export * from './field-rules';
+export * from './form-field';
 export * from './text-field';

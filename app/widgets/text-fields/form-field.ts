@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, contentChild, input } fro
 import { toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { NgControl, type AbstractControl, type ValidationErrors } from '@angular/forms';
 import { EMPTY, switchMap } from 'rxjs';
-import { SharedCommonModule } from '../../widgets/shared';
+import { SharedCommonModule } from '../shared';
 
 type Limit = Partial<Record<'requiredLength' | 'min' | 'max', number>>;
 
