@@ -7,7 +7,7 @@ const data = { preload: true };
 
 export const routes: Routes = [
   { path: 'pos', loadChildren: () => import('../pos').then(area => area.POSPageModule), data },
-  ...['barcode', 'price_tag', 'label', 'report'].map(task => ({
+  ...['report'].map(task => ({
     path: `inventory/${task}`,
     loadChildren: notBuilt,
   })),

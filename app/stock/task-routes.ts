@@ -15,4 +15,16 @@ export const stockTaskRoutes: Routes = [
     canActivate,
     loadComponent: () => import('./files/export-items-component').then(task => task.ExportItemsComponent),
   },
+  {
+    path: 'price_tag',
+    loadComponent: () => import('./tags/price-tag-setting-component').then(task => task.PriceTagSettingComponent),
+  },
+  {
+    path: 'barcode',
+    loadComponent: () => import('./tags/barcode-setting-component').then(task => task.BarcodeSettingComponent),
+  },
+  {
+    path: 'label',
+    loadComponent: () => import('./labels/label-setting-component').then(task => task.LabelSettingComponent),
+  },
 ];

@@ -20,9 +20,16 @@ import { ToastService } from '../../platform/alerts';
 import { ModalService } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
-import { LabelForm, PrintServices, createLabelFormGroup, fillLabelForm, labelFormContent } from '../../printouts';
+import {
+  LabelForm,
+  PrintServices,
+  createLabelFormGroup,
+  fillLabelForm,
+  labelFormContent,
+  labelHeader,
+} from '../../printouts';
 import { CounterPrinting } from './counter-printing';
-import { type Pharmacist, dispensing, labelHeader, labelToEdit } from './sale-labels';
+import { type Pharmacist, dispensing, labelToEdit } from './sale-labels';
 
 addIcons({ checkmark, chevronBack, printOutline });
 

@@ -1,8 +1,8 @@
 import { format, parse } from 'date-fns';
-import { type ItemContent, type Party, sellableLots } from '../../../contracts/rules';
+import { type ItemContent, sellableLots } from '../../../contracts/rules';
 import type { DocumentLine } from '../../core/documents';
 import { readDate } from '../../core/utils';
-import { type DrugLabel, type LabelFormValue, type LabelHeader, type LabelPrintConfig, doseOf } from '../../printouts';
+import { type DrugLabel, type LabelFormValue, type LabelPrintConfig, doseOf } from '../../printouts';
 
 export interface Pharmacist {
   pharmacistName?: string;
@@ -10,15 +10,6 @@ export interface Pharmacist {
 }
 
 const LABEL_DATE = 'dd/MM/yyyy';
-const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' ');
-
-export function labelHeader({ name, address, province, postalCode, email, phoneNumber }: Party): LabelHeader {
-  return {
-    shopName: name,
-    address: joined(address, province, postalCode, email && `(${email})`),
-    contact: phoneNumber,
-  };
-}
 
 /** Who hands the medicine to whom, and when: the same on every label of a sale. */
 export function dispensing(

@@ -16,10 +16,11 @@ import {
   type ReceiptSlip,
   type ReceiptSlipShop,
   receiptCopies,
+  labelHeader,
 } from '../../printouts';
 import { ContactServices } from '../../services/people';
 import { CounterPrinting } from './counter-printing';
-import { type Pharmacist, dispensing, labelHeader, saleLabels } from './sale-labels';
+import { type Pharmacist, dispensing, saleLabels } from './sale-labels';
 
 export interface Papers {
   slip: ReceiptSlip;

@@ -1,5 +1,6 @@
 import { toNumber } from '../../../contracts/rules';
-import { type Bars, barsOf } from '../codes/bars';
+import { barsOf } from '../codes/bars';
+import type { Drawing, Measure } from '../sheets/drawing';
 
 /** A label's size, and the sizes of its lines in units of `UNITS_ACROSS` to its width. */
 export interface BarcodePaper {
@@ -53,16 +54,10 @@ export interface DetailLines {
   dates: string[];
 }
 
-/** Millimetres from the label's top left corner. A text stands with its middle at `x`, on the baseline `y`. */
-export interface BarcodeDrawing {
+export interface BarcodeDrawing extends Drawing {
   /** False when the symbology can't write the code. */
   isValid: boolean;
-  code?: Bars & { left: number; top: number; height: number };
-  texts: { text: string; x: number; y: number; size: number }[];
 }
-
-/** The width of a text in type of size 1. */
-export type Measure = (text: string) => number;
 
 const NAME_LINE = 24;
 /** Thirteen digits with their quiet zones. */

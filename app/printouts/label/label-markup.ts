@@ -1,3 +1,4 @@
+import type { Party } from '../../../contracts/rules';
 import { type Markup, markup, words } from '../printing/markup';
 import { PRINT_FONTS } from '../printing/printout';
 import { type DrugLabel, type LabelWords, mealsOf, takeDescription1, takeDescription2 } from './drug-label';
@@ -69,4 +70,12 @@ function dosageTable(label: DrugLabel, say: LabelWords): Markup {
     <tr class="name">${meals.map(({ name }) => markup`<td>${name}</td>`)}</tr>
     <tr class="times">${meals.map(({ amount }) => markup`<td>${amount}</td>`)}</tr>
   </table>`;
+}
+
+export function labelHeader({ name, address, province, postalCode, email, phoneNumber }: Party): LabelHeader {
+  return {
+    shopName: name,
+    address: words(address, province, postalCode, email && `(${email})`),
+    contact: phoneNumber,
+  };
 }

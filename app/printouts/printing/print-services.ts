@@ -2,7 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { Logger } from '../../core/logger';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import type { BarcodeLabel } from '../barcode/barcode-label';
-import type { SheetLayout } from '../barcode/barcode-sheet';
+import { type SheetLayout, barcodeSheet } from '../barcode/barcode-sheet';
+import type { Sheet } from '../sheets/drawing';
 import { printMarkupByDialog, printPdfByDialog } from './print-dialog';
 import { PrintSettings } from './print-settings';
 import type { PrintOutcome, Printout } from './printout';
@@ -39,12 +40,23 @@ export class PrintServices extends PrintSettings {
   }
 
   /** A sheet of barcode labels as a PDF, for the preview; with `print` it goes to the browser's print dialog too. */
-  async barcode(print: boolean, labels: readonly BarcodeLabel[], copies: number, layout: SheetLayout): Promise<Blob> {
-    // The PDF writer is large, and the counter never needs it.
-    const { barcodeSheet, loadSheetFonts } = await import('../barcode/barcode-sheet');
-    const sheet = await barcodeSheet(labels, copies, layout, await loadSheetFonts());
+  async barcode(
+    print: boolean,
+    labels: readonly BarcodeLabel[],
+    copies: number,
+    layout: SheetLayout,
+    onProgress?: (done: number) => void,
+  ): Promise<Blob> {
+    const sheet = await this.sheet(barcodeSheet(labels, copies, layout), onProgress);
     if (print) await printPdfByDialog(sheet);
     return sheet;
+  }
+
+  /** Any sheet of labels as a PDF. */
+  async sheet(sheet: Sheet, onProgress?: (done: number) => void): Promise<Blob> {
+    // The PDF writer is large, and the counter never needs it.
+    const { writeSheet, loadSheetFonts } = await import('../sheets/sheet-writer');
+    return writeSheet(sheet, await loadSheetFonts(), onProgress);
   }
 }
 
