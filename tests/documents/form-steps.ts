@@ -9,7 +9,7 @@ export async function pickParty(till: Till, field: string, name: string, among?:
   const picker = `sv-document-form-header [data-name=${field}]`;
   await till.click(`${picker} button`);
   if (among) await till.press(`เลือกจากข้อมูล${among}`, 'ion-action-sheet');
-  await till.press(name, 'sv-contact-selector');
+  await till.click('sv-contact-selector .choose', name);
   await till.sees(name, picker);
 }
 
