@@ -91,7 +91,7 @@ it('issues one goods receipt from an order, and frees the order when that one is
   expect(await documents.list('goodsReceipt', {})).toEqual([]);
 });
 
-it('adds two lots of one unit with a running sum, takes it off the bell’s list, and locks the document', async () => {
+it('adds two lots of one unit with a running sum, takes it off the list of goods that run out, and locks the document', async () => {
   await shop.get(StockOperations).add(item, box(), MAIN, { addedQuantity: 4, date: DAY });
   const short = () => stored('out_of_stocks', ['unitName', '==', 'กล่อง']);
   await vi.waitFor(async () => expect(await short()).toHaveLength(1), 20_000);
@@ -177,9 +177,10 @@ it('counts the goods once the line is back that broke in the middle of the addin
 it('keeps the demo’s lots on its computer', async () => {
   await shop.close();
   await open(true);
-  await add(await received(line(5)));
+  const { goodsReceipt } = await add(await received(line(5)));
   expect(await boxesHere()).toBe(5);
   expect((await booked()).lots).toBe(0);
+  expect(await service.generateReportFromGoodsReceipt([goodsReceipt._id])).toBe(true);
 });
 
 it('enters the ticked lines into the month’s register of purchases, in place of those entered before', async () => {
