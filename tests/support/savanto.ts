@@ -83,6 +83,7 @@ export class Savanto {
         new Promise<BridgeFrame & { kind: 'answer' }>((done, failed) => {
           const socket = new WebSocket('ws://savanto.localhost/channel?window=test');
           socket.onerror = () => failed(new Error('The host has refused the channel.'));
+          socket.onclose = () => failed(new Error('The channel was closed: it takes one call at a time.'));
           socket.onopen = () => socket.send(JSON.stringify(call));
           socket.onmessage = event => {
             const frame = JSON.parse(String(event.data)) as BridgeFrame;
