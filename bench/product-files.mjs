@@ -1,10 +1,21 @@
 // The product file of a full shop, in a real window: out, back in unchanged, and 2,000 new products.
+import SQLite from 'better-sqlite3';
+import path from 'node:path';
 import { openCounter } from './lib/window.mjs';
 import { load, ms, time } from './lib/tools.mjs';
 
 const GOAL = 5000;
 const ROWS = 2000;
 const [ID, NAME, PRICE, SKU, BARCODE] = [0, 1, 8, 13, 14];
+
+/** Products, prices and lots, straight from the file: so many would take minutes through the window. */
+function catalogueOf(till) {
+  const file = path.join(till.savanto.dataFolder, `savanto-${till.account}`, 'records.db');
+  const db = new SQLite(file, { readonly: true });
+  const rows = db.prepare('SELECT id, body FROM documents').raw().all();
+  db.close();
+  return new Map(rows.filter(([id]) => /^(items|item_prices|inventory_stocks):/.test(id)));
+}
 
 export default async function measure(row) {
   const bench = await openCounter();
@@ -14,14 +25,14 @@ export default async function measure(row) {
 
   /** From choosing the file to the word of success, and what differs afterwards. */
   async function bringIn(rows) {
-    const before = await steps.catalogueOf(till);
+    const before = catalogueOf(till);
     await steps.openImport(till);
     const taken = await time(async () => {
       await steps.chooseRows(till, rows);
       await till.sees('1', steps.cell(0, 'no'));
       await steps.sendImport(till);
     });
-    return { taken, changed: steps.differences(before, await steps.catalogueOf(till)) };
+    return { taken, changed: steps.differences(before, catalogueOf(till)) };
   }
 
   try {
