@@ -7,10 +7,6 @@ const data = { preload: true };
 
 export const routes: Routes = [
   { path: 'pos', loadChildren: () => import('../pos').then(area => area.POSPageModule), data },
-  ...['report'].map(task => ({
-    path: `inventory/${task}`,
-    loadChildren: notBuilt,
-  })),
   {
     path: 'inventory',
     loadChildren: () => import('../catalogue/inventory-page-module').then(area => area.InventoryPageModule),

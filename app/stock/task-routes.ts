@@ -6,6 +6,11 @@ const canActivate = [allowed('changeProducts', '/inventory')];
 /** The tasks that open beside the product list. Each is loaded when it is opened: they bring the grid and the PDFs. */
 export const stockTaskRoutes: Routes = [
   {
+    path: 'report',
+    loadComponent: () =>
+      import('./statement/item-history-report-component').then(task => task.ItemHistoryReportComponent),
+  },
+  {
     path: 'import',
     canActivate,
     loadComponent: () => import('./files/import-items-component').then(task => task.ImportItemsComponent),

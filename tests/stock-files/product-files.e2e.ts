@@ -2,12 +2,13 @@ import path from 'node:path';
 import { expect, it } from 'vitest';
 import { toCounter } from '../catalogue/steps';
 import { sell } from '../pos/steps';
-import { Server, Till, readCsv, savedFile } from '../support';
+import { Server, Till, previewedPdf, readCsv, savedFile } from '../support';
 import {
   FAULTS,
   SHEET,
   catalogueOf,
   cell,
+  chooseDays,
   chooseRows,
   differences,
   exportAll,
@@ -19,7 +20,8 @@ import {
 const NAME = 'ไอบูโพรเฟน 400 มก.';
 const STRIP_CODE = '0851234567893';
 
-it('imports a filled template, sells from it, and takes its own export back', async () => {
+it('imports a filled template, sells from it, prints its stock card, and takes its own export back', async () => {
+  const began = new Date();
   const till = await Till.newShop({ server: await Server.open() });
   await till.click('#inventory-button');
   await openImport(till);
@@ -53,6 +55,19 @@ it('imports a filled template, sells from it, and takes its own export back', as
   await expect.poll(() => till.records('inventory_stocks:')).toMatchObject([{ quantity: 1199 }, { quantity: -3 }]);
 
   await till.click('#inventory-button');
+  await openTask(till, 'รายงาน', 'report');
+  await till.press('พิมพ์รายงาน');
+  expect(await till.answer('ตกลง')).toContain('31 วัน');
+  await till.click('sv-item-component', NAME);
+  await chooseDays(till, began, new Date());
+  await till.press('พิมพ์รายงาน');
+  const statement = await previewedPdf(till);
+  expect(path.basename(statement.file)).toMatch(/_\d{8}_\d{8}\.pdf$/);
+  const lines = statement.text().replace(/ +/g, ' ');
+  expect(lines).toMatch(/ยอดยกมา.* 0\n+.*import_stock.* 1,200 1,200\n+.*sale.* 1 1,199\n/);
+  expect(lines).toMatch(/ยอดยกมา.* 0\n+.*import_stock.* 3 -3\n/);
+
+  await till.press('ปิด', 'sv-page-bar');
   await openTask(till, 'ส่งออก', 'export');
   const { file, rows } = await exportAll(till);
   expect(path.basename(file)).toMatch(/^\d{4}-\d\d-\d\d_[\da-f-]{36}\.csv$/);

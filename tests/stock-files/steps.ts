@@ -1,3 +1,4 @@
+import { isThisMonth } from 'date-fns';
 import Papa from 'papaparse';
 import { chooseFile, readCsv, savedFile, type Till } from '../support';
 
@@ -31,6 +32,17 @@ export async function sendImport(till: Till): Promise<string> {
   return question;
 }
 
+export async function chooseDays(till: Till, ...days: [Date, Date]): Promise<void> {
+  await till.click('sv-daterange-picker-input button');
+  if (!isThisMonth(days[0])) await till.click('calendar-range [slot=previous]');
+  for (const day of days) {
+    const name = day.toLocaleDateString('th-TH-u-ca-gregory', { month: 'long', day: 'numeric' });
+    await till.page.locator(`calendar-month >>> button[aria-label="${name}"]:not([part~=outside])`).click();
+  }
+  await till.click('ion-popover .sv-bar ion-button:last-child');
+  await till.page.waitForSelector('ion-popover', { hidden: true });
+}
+
 /** With the export page open. */
 export async function exportAll(till: Till): Promise<{ file: string; rows: string[][] }> {
   await till.page.waitForSelector('sv-export-items-component ion-checkbox');
@@ -40,9 +52,9 @@ export async function exportAll(till: Till): Promise<{ file: string; rows: strin
 
 /** The stored products, prices and lots by their ids, without what their way to the cloud changes. */
 export async function catalogueOf(till: Till): Promise<Map<string, string>> {
-  const records = await Promise.all(['items:', 'item_prices:', 'inventory_stocks:'].map(id => till.records(id)));
+  const records = [...(await till.records('item')), ...(await till.records('inventory_stocks:'))];
   const unstamped = { _rev: undefined, $syncedAt: undefined, _deleted: undefined };
-  return new Map(records.flat().map(record => [record._id, JSON.stringify({ ...record, ...unstamped })]));
+  return new Map(records.map(record => [record._id, JSON.stringify({ ...record, ...unstamped })]));
 }
 
 export const differences = (before: Map<string, string>, after: Map<string, string>): string[] =>
