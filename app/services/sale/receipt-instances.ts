@@ -53,7 +53,8 @@ export function createReceiptInstance(
     for (const line of lines as DocumentLine[]) {
       if (!line._id) continue;
       const item = fillModel(new PosItem(), line);
-      receipt.addItem(item, line.quantity, line, line.childItem === true);
+      // Line for line: two lines of one product may differ in price, and may stand in any order.
+      receipt.addItem(item, line.quantity, line, true);
     }
   receipt.ifMultipleVATTypeInItemsThenSetDiscountBillPriceToZero();
   receipt.calculate();

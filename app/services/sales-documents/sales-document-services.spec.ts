@@ -6,7 +6,9 @@ import { fillModel } from '../../core/records';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
 import { BOX, branch, lotOf, stockInCloud, stockOf, stocked, type Product } from '../../testing/counter';
 import { DOCUMENT_KINDS, TradeDocumentServices, documentModel } from '../documents';
+import { InventoryMovementService } from '../movements';
 import { ReceiptServices } from '../sale';
+import { InventoryStatementService } from '../stock-card';
 import { SalesDocumentServices } from '.';
 
 const DAY = '2026-05-04T03:00:00.000Z';
@@ -41,7 +43,7 @@ async function quote(item: Product, { vat = 'included', discount = 0, lines = [[
   off.value = discount;
   Object.assign(tax, { enabled: vat !== 'none', isInclude: vat === 'included' });
   for (const [index, [quantity, pricePerUnit]] of lines.entries()) {
-    const line = fillModel(new PosItem(), { ...item, pricePerUnit, childItem: index > 0 });
+    const line = fillModel(new PosItem(), { ...item, pricePerUnit, childItem: index < lines.length - 1 });
     quotation.addItem(line, quantity, { unit: { ...BOX, sumQuantity: 999 } }, true);
   }
   quotation.calculate();
@@ -116,6 +118,9 @@ it('takes the goods once, however often their note is billed', async () => {
   expect(await inCloud('inventory_movements', ['referenceId', '==', note._id])).toMatchObject([
     { movementType: 'delivery_note_out', quantity: -5, branchId: MAIN_BRANCH },
   ]);
+  const { docs } = await shop.get(InventoryMovementService).getMovementsByDateRange({ itemId: item._id });
+  const card = shop.get(InventoryStatementService).getStatement(docs.map(movement => movement.data()!));
+  expect(card).toMatchObject([{ quantity: -5, refNo: note.documentNo }]);
   expect(await inCloud('item_histories', ['itemId', '==', item._id])).toMatchObject([
     { historyType: 'delivery_note:delivery', sumInStock: 7, remark: expect.stringContaining(note.documentNo!) },
   ]);
@@ -234,6 +239,17 @@ describe('a line that breaks just before the commit', () => {
       'billingNote',
       (await documents.get('deliveryNote', note._id)).billingNote!._id!,
     );
+
+    const undone = await billOf(await stocked(shop, [12]));
+    await vi.waitFor(
+      async () =>
+        expect(await inCloud('inventory_stocks', ['deliveryNote._id', '==', undone.deliveryNote?._id])).toEqual([]),
+      20_000,
+    );
+    await cut(() => sales.deleteBillingNote(undone._id));
+    await shop.goOnline();
+    expect((await documents.get('billingNote', undone._id))._id).toBe('');
+    expect((await documents.get('deliveryNote', undone.deliveryNote!._id!)).billingNote).toBeNull();
 
     await cut(() => merge([billed]));
     await shop.goOnline();
