@@ -102,6 +102,7 @@ it('delivers a batch, merges its billing notes, and brings them back', async () 
   await till.click('sv-contact-selector .choose', SELLER.name);
   await till.click('sv-billing-fields sv-datepicker-input button');
   await till.press('ตกลง', 'sv-datepicker');
+  await till.page.waitForFunction(() => document.querySelector<HTMLInputElement>('sv-billing-fields input')?.value);
 
   // Another till changes one of them after it was ticked.
   const edit = { collection: 'delivery_notes', key: keyOf(notes[3]._id), kind: 'merge', fields: { grandTotal: 1 } };
