@@ -17,7 +17,10 @@ export {
 export { type LabelHeader, labelHeader } from './label/label-markup';
 export { DEFAULT_LABEL_FONT_SIZE, DEFAULT_LABEL_MARGIN, type LabelPaperConfig } from './label/label-paper';
 export { labelPrintout } from './label/label-printout';
+export { pickLabels } from './label/print-label';
+export * from './label/sale-labels';
 export * from './printing/cash-drawer';
+export * from './printing/counter-printing';
 export * from './printing/print-config';
 export * from './printing/print-services';
 export type { PrintOutcome, Printout } from './printing/printout';

@@ -3,7 +3,7 @@ import { toNumber, type ItemContent } from '../../../contracts/rules';
 const sentence = (parts: (string | false)[]) => parts.filter(Boolean).join(' ');
 
 /** A dose is a number above 0, or words such as "ครึ่ง" or "1/2". A dash says that there is none. */
-const isDose = (dose: unknown) =>
+export const isDose = (dose: unknown) =>
   toNumber(dose) > 0 || /[\p{L}\p{No}]|[1-9]\/[1-9]|[1-9]-[1-9]/u.test(String(dose ?? ''));
 
 /** How much to take, and at which times of the day. */

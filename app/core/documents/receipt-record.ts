@@ -11,6 +11,7 @@ import {
 import { isPresent, presentFields } from '../records';
 import { summariseDocuments } from './document-mode';
 import type { DocumentLine } from './document-line';
+import { isDose } from './dosage-text';
 import { roundingOf, type TradeDocument } from './trade-document';
 
 /** A document with what its payment and the server have added. */
@@ -140,12 +141,14 @@ function storedLot({ _rev, $createdAt, $updatedAt, $syncedAt, ...lot }: StockLot
   return lot;
 }
 
+/** All that its label said, for it may be printed again: half a tablet too, and no advice that was struck out. */
 function storedContent({ content = {}, remarks }: DocumentLine): ItemContent {
-  const count = (value: number | string | undefined) => (toNumber(value) > 0 ? value : '');
+  const count = (value: number | string | undefined) => (isDose(value) ? value : '');
+  const fallback = content.hasUpdate ? undefined : remarks;
   return {
-    medicineDescription: content.medicineDescription || remarks?.remark || '',
+    medicineDescription: content.medicineDescription || fallback?.remark || '',
     takeDescription: content.takeDescription || '',
-    suggestion: content.suggestion || remarks?.customer || '',
+    suggestion: content.suggestion || fallback?.customer || '',
     dosage: content.dosage || '',
     times: content.times || '',
     hours: content.hours || '',
@@ -158,5 +161,6 @@ function storedContent({ content = {}, remarks }: DocumentLine): ItemContent {
     numLunch: count(content.numLunch),
     numDinner: count(content.numDinner),
     numBeforeBed: count(content.numBeforeBed),
+    ...(content.displayDosageTable === false && { displayDosageTable: false }),
   };
 }

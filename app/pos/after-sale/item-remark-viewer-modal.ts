@@ -21,15 +21,17 @@ import { ModalService } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
 import {
+  CounterPrinting,
   LabelForm,
+  type Pharmacist,
   PrintServices,
   createLabelFormGroup,
+  dispensing,
   fillLabelForm,
   labelFormContent,
   labelHeader,
+  labelToEdit,
 } from '../../printouts';
-import { CounterPrinting } from './counter-printing';
-import { type Pharmacist, dispensing, labelToEdit } from './sale-labels';
 
 addIcons({ checkmark, chevronBack, printOutline });
 

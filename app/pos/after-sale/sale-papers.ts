@@ -9,18 +9,20 @@ import { AuthServices } from '../../platform/auth';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
 import {
+  CounterPrinting,
   type DrugLabel,
   type LabelPrintConfig,
+  type Pharmacist,
   PrintServices,
   type ReceiptPrintConfig,
   type ReceiptSlip,
   type ReceiptSlipShop,
-  receiptCopies,
+  dispensing,
   labelHeader,
+  receiptCopies,
+  saleLabels,
 } from '../../printouts';
 import { ContactServices } from '../../services/people';
-import { CounterPrinting } from './counter-printing';
-import { type Pharmacist, dispensing, saleLabels } from './sale-labels';
 
 export interface Papers {
   slip: ReceiptSlip;

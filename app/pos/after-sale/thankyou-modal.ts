@@ -13,8 +13,7 @@ import { PopoverServices } from '../../platform/dialogs';
 import { DesktopBridge } from '../../platform/host';
 import { type KeyItem, KeypressService } from '../../platform/keyboard';
 import { I18nService } from '../../platform/texts';
-import { CashDrawer, EReceipt } from '../../printouts';
-import { type PickedLabels, PrintLabel } from './print-label';
+import { CashDrawer, EReceipt, pickLabels } from '../../printouts';
 import { SalePapers } from './sale-papers';
 
 addIcons({ checkmarkCircle, fileTrayOutline, printOutline, receiptOutline });
@@ -72,12 +71,7 @@ export class ThankyouModal implements OnInit {
   protected async printLabelByClick(button: EventTarget | null): Promise<void> {
     const papers = this.sale.papers();
     if (!papers || !(await this.isWanted('label', papers.labelConfig))) return;
-    const picker = { component: PrintLabel, componentProps: { items: papers.labels }, showBackdrop: false };
-    const picked = await this.popovers.create<PickedLabels>(
-      { ...picker, event: { target: button } as Event, alignment: 'start' },
-      'print-label-popover',
-    );
-    if (picked?.submit) await this.sale.printLabel(picked.items);
+    await this.sale.printLabel(await pickLabels(this.popovers, papers.labels, button));
   }
 
   protected async openCashDrawer(): Promise<void> {

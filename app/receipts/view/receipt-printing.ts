@@ -2,12 +2,25 @@ import { Injectable, computed, inject, resource } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
+import { readDate } from '../../core/utils';
 import { DocumentPrinting, PrintOptionsService } from '../../documents';
 import { ToastService } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
+import { PopoverServices } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
-import { PrintServices, receiptPrintout, type ReceiptSlip, type ReceiptSlipShop } from '../../printouts';
+import {
+  CounterPrinting,
+  PrintServices,
+  dispensing,
+  labelHeader,
+  pickLabels,
+  receiptPrintout,
+  saleLabels,
+  type Pharmacist,
+  type ReceiptSlip,
+  type ReceiptSlipShop,
+} from '../../printouts';
 import { ContactServices } from '../../services/people';
 import { ViewedReceipt } from './viewed-receipt';
 
@@ -17,9 +30,11 @@ export class ReceiptPrinting {
   private readonly app = inject(AppServices);
   private readonly auth = inject(AuthServices);
   private readonly contacts = inject(ContactServices);
+  private readonly counter = inject(CounterPrinting);
   private readonly documents = inject(DocumentPrinting);
   private readonly printOptions = inject(PrintOptionsService);
   private readonly i18n = inject(I18nService);
+  private readonly popovers = inject(PopoverServices);
   private readonly printServices = inject(PrintServices);
   private readonly toast = inject(ToastService);
   private readonly viewed = inject(ViewedReceipt);
@@ -46,6 +61,22 @@ export class ReceiptPrinting {
     if (paper.type === 'thermal') return this.printReceipt();
     const shop = (this.heading.hasValue() && this.heading.value().contact) || undefined;
     await this.documents.preview('receipt', receipt, { paper, shop });
+  }
+
+  /** As they were handed out: with the day of the sale, and the pharmacist who sold. */
+  async printLabels(receipt: Receipt, { shop }: ReceiptSlip, button: EventTarget | null): Promise<void> {
+    try {
+      const [config, seller] = await Promise.all([
+        this.printServices.getConfig('label', this.app.branch?._id),
+        receipt.user?._id && firstValueFrom(this.contacts.getContact(receipt.user._id)),
+      ]);
+      const day = readDate(receipt.paidAt || receipt.date) ?? new Date();
+      const labels = saleLabels(receipt.items, dispensing(receipt.to?.name, config, (seller || {}) as Pharmacist, day));
+      await this.counter.printLabels(await pickLabels(this.popovers, labels, button), labelHeader(shop), config);
+    } catch (error) {
+      Logger.error('labels not printed', error);
+      void this.toast.danger(this.i18n.text('pos.thankyou.label.failed'));
+    }
   }
 
   private async printReceipt(): Promise<void> {

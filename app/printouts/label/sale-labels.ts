@@ -2,7 +2,9 @@ import { format, parse } from 'date-fns';
 import { type ItemContent, sellableLots } from '../../../contracts/rules';
 import type { DocumentLine } from '../../core/documents';
 import { readDate } from '../../core/utils';
-import { type DrugLabel, type LabelFormValue, type LabelPrintConfig, doseOf } from '../../printouts';
+import type { LabelPrintConfig } from '../printing/print-config';
+import { type DrugLabel, doseOf } from './drug-label';
+import type { LabelFormValue } from './label-form-group';
 
 export interface Pharmacist {
   pharmacistName?: string;

@@ -1,7 +1,7 @@
 import '@angular/compiler';
 import { describe, expect, it } from 'vitest';
-import { type DocumentLine, PosItem } from '../../core/documents';
-import { createLabelFormGroup, fillLabelForm, labelFormContent } from '../../printouts';
+import { type DocumentLine, PosItem, Receipt } from '../../core/documents';
+import { createLabelFormGroup, fillLabelForm, labelFormContent } from './label-form-group';
 import { dispensing, labelToEdit, saleLabels } from './sale-labels';
 
 const remarks = { remark: 'แก้ปวด', customer: 'ดื่มน้ำตามมากๆ' };
@@ -23,6 +23,14 @@ describe('the labels of a sale', () => {
     const product = Object.assign(new PosItem(), { isPrintLabelAfterPaid: false });
     product.setContent();
     expect(labelOf({ content: product.content }).isPrintLabelAfterPaid).toBe(false);
+  });
+
+  it('say the same when they are made from the stored receipt', () => {
+    const content = { hasUpdate: true, suggestion: '', numLunch: '1/2', numDinner: 'ครึ่ง', displayDosageTable: false };
+    const receipt = Object.assign(new Receipt(), { items: [{ displayName: 'พารา', remarks, content }] });
+    const [stored] = receipt.prepareReceipt('receipts:1', null).items as DocumentLine[];
+    const { hasUpdate: _, ...atTheCounter } = labelOf(receipt.items[0]) as typeof content;
+    expect(labelOf(stored)).toMatchObject(atTheCounter);
   });
 
   it('name the pharmacist of the settings, else the one at the counter', () => {

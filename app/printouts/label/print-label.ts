@@ -4,9 +4,9 @@ import { IonButton, IonCheckbox } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { PopoverServices } from '../../platform/dialogs';
 import { KeypressService } from '../../platform/keyboard';
-import type { DrugLabel } from '../../printouts';
+import type { DrugLabel } from './drug-label';
 
-export type PickedLabels = { submit: true; items: DrugLabel[] } | { submit?: undefined };
+type PickedLabels = { submit: true; items: DrugLabel[] } | { submit?: undefined };
 
 /** Lets the cashier choose which labels of the sale are printed; all are ticked at first. */
 @Component({
@@ -43,4 +43,18 @@ export class PrintLabel {
     const items = this.ticked();
     void this.popovers.dismiss((items.length ? { submit: true, items } : {}) satisfies PickedLabels);
   }
+}
+
+/** Asks, below the button that was pressed, which labels are wanted. None when the list is closed. */
+export async function pickLabels(
+  popovers: PopoverServices,
+  items: readonly DrugLabel[],
+  button: EventTarget | null,
+): Promise<DrugLabel[]> {
+  const picker = { component: PrintLabel, componentProps: { items }, showBackdrop: false };
+  const picked = await popovers.create<PickedLabels>(
+    { ...picker, event: { target: button } as Event, alignment: 'start' },
+    'print-label-popover',
+  );
+  return picked?.submit ? picked.items : [];
 }

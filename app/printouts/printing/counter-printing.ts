@@ -1,17 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import { ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
-import {
-  type DrugLabel,
-  type LabelHeader,
-  type LabelPrintConfig,
-  type PrintOutcome,
-  PrintServices,
-  type ReceiptPrintConfig,
-  type ReceiptSlip,
-  labelPrintout,
-  receiptPrintout,
-} from '../../printouts';
+import type { DrugLabel } from '../label/drug-label';
+import type { LabelHeader } from '../label/label-markup';
+import { labelPrintout } from '../label/label-printout';
+import { type ReceiptSlip, receiptPrintout } from '../receipt/receipt-slip';
+import type { LabelPrintConfig, ReceiptPrintConfig } from './print-config';
+import { PrintServices } from './print-services';
+import type { PrintOutcome } from './printout';
 
 /** Sends the counter's papers to their printers, and tells the cashier of every one that won't come. */
 @Injectable({ providedIn: 'root' })
