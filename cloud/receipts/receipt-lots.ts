@@ -22,12 +22,29 @@ export function withUsedLots(
     const useStocks = [line.useStocks, lineBefore?.useStocks, fromLots].find(known => known?.length);
     // A line that was reduced to nothing is settled without having taken from any lot.
     const isSettled = useStocks || lotsOfLines[index]?.length || lineBefore?.stockStatus === 'done';
-    return isSettled ? { ...line, useStocks: useStocks ?? [], stockStatus: 'done' as const } : line;
+    if (!isSettled) return line;
+    // What was corrected before a till heard of the settlement holds for all the goods of the line.
+    const unsettled = [line.stock, ...(line.stocks ?? [])];
+    const corrected = useStocks?.map((lot, place) =>
+      withLatestCost(lot, [lineBefore?.useStocks?.[place], ...unsettled]),
+    );
+    return { ...line, useStocks: corrected ?? [], stockStatus: 'done' as const };
   });
   const isOpen = items.some(line => line.stockStatus !== 'done' && line.stocks?.some(isPending));
   const inventoryUpdatedAt =
     receipt.inventoryUpdatedAt || before?.inventoryUpdatedAt || (settled.length && !isOpen ? now : '');
   return { ...receipt, items, ...(inventoryUpdatedAt && { inventoryUpdatedAt }) };
+}
+
+/** A till sends all lines when it has changed one, and may have been offline while another corrected a cost. */
+function withLatestCost(lot: StockLot, copies: (StockLot | null | undefined)[]): StockLot {
+  return copies.reduce<StockLot>(
+    (latest, copy) =>
+      copy && toNumber(copy.costCorrections) > toNumber(latest.costCorrections)
+        ? { ...latest, costPerUnit: copy.costPerUnit, costCorrections: copy.costCorrections }
+        : latest,
+    lot,
+  );
 }
 
 /**

@@ -87,6 +87,8 @@ export type StockLot = Bookkeeping & {
   costPerUnit?: number | '' | null;
   pricePerUnit?: number | '' | null;
   defaultPricePerUnit?: number;
+  /** On a receipt: how often its cost was corrected by hand. Of two copies, the one with more knows the cost. */
+  costCorrections?: number;
   /** Place in the order of selling, lowest first. */
   orderIndex?: number;
   /** The lot holds what was sold beyond the stock. */

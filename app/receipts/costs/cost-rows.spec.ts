@@ -40,5 +40,10 @@ it('writes each cost to its own line, also where two lines share a lot', () => {
   const edits = costRows(lines).map((row, index) => ({ ...row, costPerUnit: 20 + index }));
   expect(costRows(withCosts(lines, edits)).map(row => row.costPerUnit)).toEqual([20, 21, 9]);
   expect(lines[1]).toEqual(settled(lot()));
-  expect(() => withCosts(lines, [{ line: 1, _id: 'pending', costPerUnit: 1 }])).toThrow();
+});
+
+it('gives a cost that was typed before the line was settled to all its lots', () => {
+  const [row] = costRows([line({ stocks: [lot({ _id: 'pending' })] })]);
+  const changed = withCosts([settled(lot(), lot({ _id: 'b' }))], [{ ...row, costPerUnit: 3 }]);
+  expect(costRows(changed).map(({ costPerUnit }) => costPerUnit)).toEqual([3, 3]);
 });

@@ -6,6 +6,9 @@ type TakenLot = StockLot & { negative?: boolean; fromUnitName?: string };
 export interface CostEditRow {
   /** The place of its line on the receipt. */
   line: number;
+  /** Its own place among the line's lots. */
+  place: number;
+  isSettled: boolean;
   /** None for a line without lots: there is nothing to write its cost to. */
   _id?: string;
   itemName: string;
@@ -16,7 +19,7 @@ export interface CostEditRow {
   costPerUnit: number;
 }
 
-export type CostEdit = Pick<CostEditRow, 'line' | '_id' | 'costPerUnit'>;
+export type CostEdit = Pick<CostEditRow, 'line' | 'place' | 'isSettled' | 'costPerUnit'>;
 
 const isSettled = (line: StoredReceiptLine): boolean => line.stockStatus === 'done' && !!line.useStocks?.length;
 
@@ -26,14 +29,16 @@ function lotsOf(line: StoredReceiptLine): TakenLot[] {
 }
 
 export function costRows(lines: readonly StoredReceiptLine[]): CostEditRow[] {
-  return lines.flatMap((line, place) => {
+  return lines.flatMap((line, index) => {
     const unitName = line.unit?.name;
     if (!unitName) return [];
     const lots = lotsOf(line);
-    return (lots.length ? lots : [undefined]).map(lot => {
+    return (lots.length ? lots : [undefined]).map((lot, place) => {
       const { quantity, cost } = lot ? figuresOf(line, lot) : {};
       return {
-        line: place,
+        line: index,
+        place,
+        isSettled: isSettled(line),
         _id: lot?._id,
         itemName: line.name,
         unitName,
@@ -58,16 +63,13 @@ function figuresOf(line: StoredReceiptLine, lot: TakenLot): { quantity?: number;
   return { quantity, cost: lot.negative ? soundCost : unitCost };
 }
 
-/** The lines with the new costs. Throws when a lot is no longer on its line: the server has settled it meanwhile. */
+/** The lines with the new costs. A line that the server has settled since its row was shown takes it for all its lots. */
 export function withCosts(lines: readonly StoredReceiptLine[], edits: readonly CostEdit[]): StoredReceiptLine[] {
   const changed = structuredClone([...lines]);
-  const written = new Set<TakenLot>();
-  for (const { line, _id, costPerUnit } of edits) {
-    if (!_id) continue;
-    const lot = lotsOf(changed[line]).find(candidate => candidate._id === _id && !written.has(candidate));
-    if (!lot) throw new Error(`The lot ${_id} is not on the receipt.`);
-    lot.costPerUnit = costPerUnit;
-    written.add(lot);
+  for (const { line, place, isSettled: wasSettled, costPerUnit } of edits) {
+    const lots = lotsOf(changed[line]);
+    for (const lot of wasSettled === isSettled(changed[line]) ? lots.slice(place, place + 1) : lots)
+      Object.assign(lot, { costPerUnit, costCorrections: toNumber(lot.costCorrections) + 1 });
   }
   return changed;
 }

@@ -65,7 +65,7 @@ export class ReceiptEditModal {
     }
   }
 
-  /** Nothing when a field is at fault, which is then named. An emptied field leaves its lot's cost alone. */
+  /** Nothing when a field is at fault, which is then named. An untouched or emptied field leaves its lot's cost alone. */
   private typedCosts(): CostEdit[] | undefined {
     const edits: CostEdit[] = [];
     for (const [index, row] of this.rows().entries()) {
@@ -76,7 +76,7 @@ export class ReceiptEditModal {
         void this.alert.danger(`${row.itemName} (${row.unitName}) ${fault}`);
         return undefined;
       }
-      if (text || !row.costPerUnit) edits.push({ ...row, costPerUnit });
+      if (text && costPerUnit !== row.costPerUnit) edits.push({ ...row, costPerUnit });
     }
     return edits;
   }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { firstValueFrom } from 'rxjs';
-import { MAIN_BRANCH, type StockLot, type StoredReceipt } from '../../../contracts/rules';
+import { MAIN_BRANCH, type StockLot, type StoredReceipt, type StoredReceiptLine } from '../../../contracts/rules';
 import { BOX, lotOf, paid, sell, stocked, stockInCloud, stockOf, type Product } from '../../testing/counter';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
 import { StockInventoryServices } from '../stock';
@@ -171,6 +171,28 @@ it('keeps a cancellation when the receipt is edited meanwhile, offline or at a t
   const status = 'canceled_and_no_return';
   const both = { status, refNo: status, remark: 'ส่งของแล้ว' };
   await vi.waitFor(async () => expect(await inCloud()).toMatchObject(both), 15_000);
+});
+
+it('keeps costs that are corrected offline before the sale is settled, and at two tills side by side', async () => {
+  const [one, two] = [await stocked(shop, [2, 4]), await stocked(shop, [5])];
+  const id = await sell(shop, paid([[one, 5], [two, 1]]), 'offline');
+  const correct = (till: TestTill, lotOn: (lines: StoredReceiptLine[]) => StockLot, costPerUnit: number) =>
+    till.get(ReceiptServices).edit(id, stored => {
+      const items = structuredClone(stored!.items) as StoredReceiptLine[];
+      Object.assign(lotOn(items), { costPerUnit, costCorrections: (lotOn(items).costCorrections ?? 0) + 1 });
+      return { items };
+    });
+  const costs = async () => {
+    const { items } = await firstValueFrom(other.get(ReceiptServices).getReceiptByOnline(id));
+    return (items as StoredReceiptLine[]).map(line => line.useStocks?.map(lot => [lot.quantity, lot.costPerUnit]).join(' '));
+  };
+  await shop.dbCloud.getDataOnCloud('receipts', 'behind the sale');
+  await shop.goOffline();
+  await correct(shop, ([line]) => line.stocks[0], 61);
+  await other.get(Settlement).settleReceipt(id);
+  await correct(other, ([, line]) => line.useStocks![0], 62);
+  await shop.goOnline();
+  await vi.waitFor(async () => expect(await costs()).toEqual(['2,61 3,61', '1,62']), 15_000);
 });
 
 it('says so when goods were sold beyond the stock, or the cloud can’t be asked', async () => {
