@@ -40,6 +40,8 @@ export interface ReceiptUpdateError {
     | 'negative_stock'
     /** Its billing note has another receipt by now, or was merged or deleted. */
     | 'billing_note_closed'
+    /** Its billing note was given another buyer, other goods or another total while it was free. */
+    | 'billing_note_changed'
     /** The line broke before the server answered: it happens whole, or not at all, once the line is back. */
     | 'unconfirmed';
   data: StoredReceipt | { itemName: string; unitName?: string; stockQuantity?: number; quantity?: number };
@@ -170,7 +172,7 @@ export class ReceiptUndo {
     const note = await (canceledAt
       ? freeBillingNote(dbCloud, this.stored)
       : linkBillingNote(dbCloud, this.stored, this.now));
-    if (!note) throw refusal('billing_note_closed', this.stored);
+    if (typeof note === 'string') throw refusal(note, this.stored);
     if (!(await dbCloud.commitConfirmed([...this.writes, ...note, ...movements.entries(this.moved)])))
       throw refusal('unconfirmed', this.stored);
     return { ...this.stored, ...change, $syncedAt: null };

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import type { Condition } from '../../../contracts/cloud';
-import { MAIN_BRANCH } from '../../../contracts/rules';
+import { MAIN_BRANCH, keyOf } from '../../../contracts/rules';
 import { PosItem, type BillingNote, type DeliveryNote } from '../../core/documents';
 import { fillModel } from '../../core/records';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
@@ -140,6 +140,12 @@ it('frees a billing note with its receipt, returns no goods, and never lets two 
   expect([await linked(), await stockInCloud(shop, item)]).toEqual([receipt._id, 7]);
 
   await receipts.cancel(receipt, 'canceled_and_no_return');
+  const edit = (fields: object) => shop.dbCloud.update('billing_notes', keyOf(note._id), fields, true);
+  for (const changed of [{ grandTotal: 99 }, { to: { _id: 'customers:other' } }]) {
+    await edit(changed);
+    await expect(receipts.restore(receipt)).rejects.toMatchObject({ type: 'billing_note_changed' });
+    await edit({ grandTotal: note.grandTotal, to: clinic });
+  }
   const second = await sales.issueReceipt(note, new Date(DAY));
   await expect(receipts.restore(receipt)).rejects.toMatchObject({ type: 'billing_note_closed' });
   expect(await linked()).toBe(second.receipt._id);
