@@ -7,7 +7,6 @@ import type { Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
 import { readDate } from '../../core/utils';
 import { AlertServices, ToastService } from '../../platform/alerts';
-import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
 import { ReceiptServices, type CanceledStatus, type ReceiptUpdateError } from '../../services/sale';
@@ -48,7 +47,6 @@ export class ReceiptUndoing {
 
   private readonly alert = inject(AlertServices);
   private readonly app = inject(AppServices);
-  private readonly auth = inject(AuthServices);
   private readonly i18n = inject(I18nService);
   private readonly page = inject(DestroyRef);
   private readonly receipts = inject(ReceiptServices);
@@ -133,8 +131,7 @@ export class ReceiptUndoing {
   }
 
   private wordsFor(error: unknown): string {
-    // The demo's sales never reach the server, which alone cancels.
-    if (error === null) return this.text(`alert_error.${this.auth.user?.isAnonymous ? 'demo' : 'not_found_receipt'}`);
+    if (error === null) return this.text('alert_error.not_found_receipt');
     if (isRefusal(error)) {
       const { itemName = '', unitName = '' } = 'itemName' in error.data ? error.data : {};
       return this.text(`alert_error.${error.type}`, { itemName, unitName });

@@ -5,6 +5,7 @@ import { CloudDatabase, type CloudReference } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import type { Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
+import { AuthServices } from '../../platform/auth';
 import { InventoryMovementService } from '../movements';
 import { InventoryServices } from '../products';
 import { againOnConflict, readRecord } from '../shared';
@@ -23,6 +24,7 @@ import { Settlement } from './settlement';
 export class ReceiptChanges {
   private readonly db = inject(LocalDatabase);
   private readonly dbCloud = inject(CloudDatabase);
+  private readonly auth = inject(AuthServices);
   private readonly settlement = inject(Settlement);
   private readonly copies = inject(ReceiptCopies);
   private readonly report = inject(ReceiptReport);
@@ -108,7 +110,10 @@ export class ReceiptChanges {
       const stored = (await readRecord<StoredReceipt>(this.db, id)) ?? undefined;
       const changed = change(stored);
       const fields = { ...changed, $updatedAt: new Date().toISOString() };
-      await (stored ? this.db.commit([{ ...stored, ...fields }]) : ref.set(fields, { merge: true }));
+      if (stored) await this.db.commit([{ ...stored, ...fields }]);
+      // The demo's copies tell the cloud nothing.
+      const isDemoCopy = this.auth.user?.isAnonymous && stored?.billingNote?._id;
+      if (!stored || isDemoCopy) await ref.set(fields, { merge: true });
       return changed;
     });
   }

@@ -19,7 +19,9 @@ import { CloudDatabase, type CloudSelection, type CloudSnapshot } from '../../co
 import { LocalDatabase } from '../../core/database';
 import type { Receipt } from '../../core/documents';
 import { readDate } from '../../core/utils';
-import { LAST, type Stored } from '../shared';
+import { AuthServices } from '../../platform/auth';
+import { LAST, readRecord, type Stored } from '../shared';
+import { demoReceipts } from './demo-receipts';
 import { receiptModel } from './receipt-instances';
 import { counterKeyOf, RECEIPTS, WATCH_LIST } from './receipt-records';
 
@@ -55,6 +57,7 @@ const MOST_CUSTOMERS = 10;
 export class ReceiptReads {
   private readonly db = inject(LocalDatabase);
   private readonly dbCloud = inject(CloudDatabase);
+  private readonly auth = inject(AuthServices);
   private ended: Subject<void> | undefined;
 
   /** Receipts of this computer, the oldest first unless asked otherwise. */
@@ -93,8 +96,17 @@ export class ReceiptReads {
         ...(start && end ? [start, end] : []),
         JSON.stringify(options),
       ];
-      const from = await this.after(options.startkey);
       const isOfCustomers = text.toLowerCase().startsWith(CUSTOMER);
+      if (this.auth.user?.isAnonymous) {
+        const found = (await demoReceipts(this.db, start && end ? { start, end, branchId } : undefined)).filter(
+          ({ to, documentNo = '' }) =>
+            isOfCustomers ? customerIds(text).includes(to?._id ?? '') : documentNo.includes(text.toUpperCase()),
+        );
+        if (isOfCustomers) found.reverse();
+        const first = found.findIndex(({ _id }) => _id === options.startkey) + 1;
+        return { docs: [], cacheName, data: found.slice(first, first + limit) };
+      }
+      const from = await this.after(options.startkey);
       if (isOfCustomers) {
         const ids = customerIds(text);
         conditions.push(ids.length === 1 ? ['to._id', '==', ids[0]] : ['to._id', 'in', ids]);
@@ -121,6 +133,7 @@ export class ReceiptReads {
 
   /** A receipt that the cloud doesn't have comes back empty. */
   getReceiptByOnline(id: string): Observable<Receipt> {
+    if (this.auth.user?.isAnonymous) return defer(async () => receiptModel(await readRecord(this.db, id)));
     return defer(async () => receiptModel(await this.dbCloud.getDataOnCloud<StoredReceipt>(RECEIPTS, keyOf(id))));
   }
 

@@ -2,8 +2,10 @@ import { Injectable, inject } from '@angular/core';
 import { addDays, differenceInCalendarDays, format, parseISO } from 'date-fns';
 import type { StoredReceipt } from '../../../contracts/rules';
 import { LocalDatabase } from '../../core/database';
+import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
 import { report } from '../shared';
+import { demoReceipts } from './demo-receipts';
 import { failureText } from './team-alert';
 
 /** The most days asked for at a time, both ends included. */
@@ -31,12 +33,17 @@ const DAY = 'yyyy-MM-dd';
 @Injectable({ providedIn: 'root' })
 export class ReceiptReport {
   private readonly http = inject(RestClient);
+  private readonly auth = inject(AuthServices);
   private readonly db = inject(LocalDatabase);
   private readonly customDateReceipts = new Map<string, StoredReceipt[]>();
 
   /** Rejects with the failure of the first window that fails. */
   async getReceipts(range: { startDate: Date; endDate: Date }, branch?: BranchOrAll): Promise<ReceiptsOfRange> {
     const { startDate: start, endDate: end } = range;
+    if (this.auth.user?.isAnonymous) {
+      const within = { start: start.toISOString(), end: end.toISOString(), branchId: branch?._id };
+      return { branch, receipts: await demoReceipts(this.db, within), date: { start, end } };
+    }
     const branchKey = branch?._id || '_';
     const receipts: StoredReceipt[] = [];
     try {

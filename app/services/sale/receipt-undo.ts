@@ -168,13 +168,14 @@ export class ReceiptUndo {
     const { $syncedAt = null, to } = this.stored;
     this.put(this.receipt._id, 'merge', change, { $syncedAt });
     if (to?.historyId) this.put(to.historyId, 'merge', { receiptCanceledAt: canceledAt });
-    const { dbCloud, movements } = this.services;
+    const { dbCloud, movements, settlement } = this.services;
     const note = await (canceledAt
       ? freeBillingNote(dbCloud, this.stored)
       : linkBillingNote(dbCloud, this.stored, this.now));
     if (typeof note === 'string') throw refusal(note, this.stored);
-    if (!(await dbCloud.commitConfirmed([...this.writes, ...note, ...movements.entries(this.moved)])))
-      throw refusal('unconfirmed', this.stored);
+    const writes = [...this.writes, ...note, ...movements.entries(this.moved)];
+    if (settlement.isDemoSale(this.stored)) await settlement.undoDemoSale(this.stored, writes);
+    else if (!(await dbCloud.commitConfirmed(writes))) throw refusal('unconfirmed', this.stored);
     return { ...this.stored, ...change, $syncedAt: null };
   }
 }
@@ -186,6 +187,7 @@ export class ReceiptUndo {
 export async function readSettled(receipt: Receipt, { settlement, db, dbCloud }: UndoServices): Promise<StoredReceipt> {
   try {
     await settlement.settleReceipt(receipt._id);
+    if (settlement.isDemoSale(receipt)) return await db.one<StoredReceipt>(receipt._id);
     const { cloud } = await receipt.getReceiptDat(db, dbCloud);
     if (cloud) return cloud;
   } catch (error) {

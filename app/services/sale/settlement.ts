@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { Subject } from 'rxjs';
-import { MAIN_BRANCH, type StockLot } from '../../../contracts/rules';
+import type { CloudWrite } from '../../../contracts/cloud';
+import { MAIN_BRANCH, type StockLot, type StoredReceipt } from '../../../contracts/rules';
 import { CloudDatabase, CloudLink } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
@@ -61,6 +62,8 @@ export class Settlement {
 
   /** Has the server settle what a receipt still holds back, whichever till sold it, and reads its lots anew. */
   async settleReceipt(receiptId: string): Promise<void> {
+    if (this.auth.user?.isAnonymous)
+      return this.send(await this.lots.read({ startkey: PENDING, endkey: PENDING + LAST }));
     // From the cloud, as another till may have sold it; and only after what waits here has been sent.
     const { data } = await this.dbCloud.getDataListOnCloud<Lot>(INVENTORY_STOCKS, [
       ['receipt._id', '==', receiptId],
@@ -69,6 +72,18 @@ export class Settlement {
     ]);
     await this.send(data.filter(lot => !isLeakedPendingLot(lot)));
     await this.dbCloud.sync(INVENTORY_STOCKS, [['receipt._id', '==', receiptId]]);
+  }
+
+  /** Whether this computer alone has the receipt: the demo's sales at the counter never reach the server. */
+  isDemoSale(receipt: { billingNote?: { _id?: string } | null }): boolean {
+    return !!this.auth.user?.isAnonymous && !receipt.billingNote?._id;
+  }
+
+  /** Writes here what the server would write when such a sale is cancelled or restored. */
+  async undoDemoSale(receipt: StoredReceipt, writes: readonly CloudWrite[]): Promise<void> {
+    const lots = await this.demo.undo(receipt, writes);
+    await this.lots.clearCaches();
+    this.changed.next(lots);
   }
 
   /** Has the server settle the open ones among these lots. Rejects when it doesn't. */

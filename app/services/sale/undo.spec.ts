@@ -175,7 +175,14 @@ it('keeps a cancellation when the receipt is edited meanwhile, offline or at a t
 
 it('keeps costs that are corrected offline before the sale is settled, and at two tills side by side', async () => {
   const [one, two] = [await stocked(shop, [2, 4]), await stocked(shop, [5])];
-  const id = await sell(shop, paid([[one, 5], [two, 1]]), 'offline');
+  const id = await sell(
+    shop,
+    paid([
+      [one, 5],
+      [two, 1],
+    ]),
+    'offline',
+  );
   const correct = (till: TestTill, lotOn: (lines: StoredReceiptLine[]) => StockLot, costPerUnit: number) =>
     till.get(ReceiptServices).edit(id, stored => {
       const items = structuredClone(stored!.items) as StoredReceiptLine[];
@@ -184,7 +191,9 @@ it('keeps costs that are corrected offline before the sale is settled, and at tw
     });
   const costs = async () => {
     const { items } = await firstValueFrom(other.get(ReceiptServices).getReceiptByOnline(id));
-    return (items as StoredReceiptLine[]).map(line => line.useStocks?.map(lot => [lot.quantity, lot.costPerUnit]).join(' '));
+    return (items as StoredReceiptLine[]).map(line =>
+      line.useStocks?.map(lot => [lot.quantity, lot.costPerUnit]).join(' '),
+    );
   };
   await shop.dbCloud.getDataOnCloud('receipts', 'behind the sale');
   await shop.goOffline();
@@ -193,6 +202,24 @@ it('keeps costs that are corrected offline before the sale is settled, and at tw
   await correct(other, ([, line]) => line.useStocks![0], 62);
   await shop.goOnline();
   await vi.waitFor(async () => expect(await costs()).toEqual(['2,61 3,61', '1,62']), 15_000);
+});
+
+it('lists, cancels and restores the sales of a demo account on its own computer, once', async () => {
+  const demo = await openTestShop({ guest: true });
+  const services = demo.get(ReceiptServices);
+  const item = await stocked(demo, [2, 4]);
+  const receipt = await firstValueFrom(services.getReceiptByOnline(await sell(demo, paid([[item, 5]], somchai))));
+  await Promise.allSettled([1, 2].map(() => services.cancel(receipt, 'canceled_and_return')));
+  expect(await stockOf(demo, item)).toBe(6);
+  const { data } = await firstValueFrom(services.getReceiptsByOnline(MAIN_BRANCH, somchai._id));
+  expect(data).toMatchObject([
+    { status: 'canceled_and_return', items: [{ useStocks: [{ quantity: 2 }, { quantity: 3 }] }] },
+  ]);
+  await services.restore(receipt);
+  expect(await stockOf(demo, item)).toBe(1);
+  const inCloud = async (collection: string) => (await demo.dbCloud.getDataListOnCloud(collection, [])).size;
+  expect(await Promise.all(['receipts', 'inventory_stocks', 'inventory_movements'].map(inCloud))).toEqual([0, 0, 5]);
+  await demo.close();
 });
 
 it('says so when goods were sold beyond the stock, or the cloud can’t be asked', async () => {
