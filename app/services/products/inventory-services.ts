@@ -16,6 +16,7 @@ export class InventoryServices {
   readonly deleteItem = this.records.deleteItem.bind(this.records);
   readonly getItem = this.records.getItem.bind(this.records);
   readonly findItemNamed = this.records.findItemNamed.bind(this.records);
+  readonly findItemsNamed = this.records.findItemsNamed.bind(this.records);
   readonly countItems = this.records.countItems.bind(this.records);
   readonly loadProductPicture = this.records.loadProductPicture.bind(this.records);
   readonly getItemRecords = this.records.getItemRecords.bind(this.records);

@@ -95,10 +95,15 @@ export class ItemRecords {
 
   /** Another product that bears this name, whatever its letter case and the blanks around it. */
   async findItemNamed(name: string, exceptId?: string): Promise<ItemRecord | undefined> {
-    const key = name.trim().toLowerCase();
-    if (!key) return undefined;
-    const { rows } = await this.db.query<ItemRecord>('item_name_index2', { keys: [`item:${key}`], include_docs: true });
-    return rows.find(({ doc }) => doc && doc._id !== exceptId)?.doc;
+    return (await this.findItemsNamed([name])).find(({ _id }) => _id !== exceptId);
+  }
+
+  /** The products that bear one of these names. */
+  async findItemsNamed(names: readonly string[]): Promise<Stored<ItemRecord>[]> {
+    const keys = [...new Set(names.flatMap(name => name.trim().toLowerCase() || []))].map(key => `item:${key}`);
+    if (!keys.length) return [];
+    const { rows } = await this.db.query<Stored<ItemRecord>>('item_name_index2', { keys, include_docs: true });
+    return rows.flatMap(({ doc }) => doc ?? []);
   }
 
   async countItems(): Promise<number> {

@@ -93,7 +93,7 @@ export class ImportItemsComponent {
     return this.saving.run('changeProducts', async () => {
       const rows = readProductFile(file);
       if (!Array.isArray(rows)) return this.sheet().refuse(rows);
-      const taken = takenNames(rows, await this.waitFor(this.files.allItems()));
+      const taken = takenNames(rows, await this.waitFor(this.files.itemsOf(rows)));
       if (taken.length) return this.sheet().refuse(this.namesTaken(taken.map(({ row }) => nameOf(rows[row]!))));
       this.sheet().load(rows);
     });

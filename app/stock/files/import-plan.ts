@@ -12,6 +12,7 @@ import { invalidRequired } from './row-checks';
 
 /** What the shop has, as far as an import must know it. */
 export interface Catalogue {
+  /** Those at least whose IDs or names the rows carry. */
   items: readonly ItemRecord[];
   categories: readonly CategoryLink[];
   /** The products whose IDs the rows carry. */

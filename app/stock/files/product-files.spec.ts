@@ -85,6 +85,9 @@ it('makes the template’s products, with their units, prices and stock', async 
   expect(await items.getItemPrices(tablets._id)).toMatchObject([{ pricePerUnit: 18, branch: { _id: MAIN_BRANCH } }]);
   expect(await shop.get(StockInventoryServices).getItemStocks(tablets._id)).toMatchObject([{ quantity: 1000 }]);
   expect(await items.getItemsByBarcode('2000000112046')).toHaveLength(1);
+
+  const again = gridOf(templateFile());
+  expect(importFaults(again, await files.catalogueFor(again))).toMatchObject(Array(6).fill({ key: 'toast.exists' }));
 });
 
 it('changes nothing by importing its own export, and no more than the cell that was changed', async () => {

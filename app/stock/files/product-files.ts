@@ -4,13 +4,13 @@ import { ProductPriceCache } from '../../core/attachments';
 import { chunkArray } from '../../core/utils';
 import { AppServices } from '../../platform/host';
 import { CategoryServices } from '../../services/categories';
-import { InventoryServices, type ImportProgress } from '../../services/products';
+import { InventoryServices, prepareItemDoc, type ImportProgress } from '../../services/products';
 import { groupByProduct } from '../../services/shared';
 import { StockInventoryServices, StockOperations } from '../../services/stock';
 import { csvFile } from '../../widgets/csv/write-csv';
 import { exportRows, isChosen, type ExportChoice, type FiledProduct } from './export-rows';
 import type { Catalogue, ImportPlan } from './import-plan';
-import { createCSVTemplate, type ProductRow } from './product-columns';
+import { createCSVTemplate, nameOf, type ProductRow } from './product-columns';
 
 /** Products whose prices and lots are read at a time: the window draws in between. */
 const CHUNK_SIZE = 500;
@@ -34,8 +34,17 @@ export class ProductFiles {
     return (await this.items.getItems(null, null, null, 'displayName', null, null, {}, true)).items;
   }
 
+  /** The stored products whose ID or name one of the rows carries. */
+  async itemsOf(rows: readonly ProductRow[]): Promise<ListedItem[]> {
+    const found = await Promise.all([
+      this.items.getItemRecords(rows.flatMap(({ _id }) => _id || [])),
+      this.items.findItemsNamed(rows.map(nameOf)),
+    ]);
+    return [...new Map(found.flat().map(item => [item._id, prepareItemDoc(item)])).values()];
+  }
+
   async catalogueFor(rows: readonly ProductRow[]): Promise<Catalogue> {
-    const [items, categories] = await Promise.all([this.allItems(), this.categories.getCategories()]);
+    const [items, categories] = await Promise.all([this.itemsOf(rows), this.categories.getCategories()]);
     const ids = new Set(rows.map(({ _id }) => _id));
     const named = await this.priced(
       items.filter(({ _id }) => ids.has(_id)),
