@@ -67,7 +67,8 @@ const booked = async () => ({
 const NOTHING = { lots: 0, histories: 0, movements: 0 };
 
 it('issues one goods receipt from an order, and frees the order when that one is cancelled', async () => {
-  const order = await documents.create('purchaseOrder', draft('purchaseOrder', [line(8)]));
+  const sums = { totalBeforeDiscount: 96, totalAfterDiscount: 90, taxableValue: 70, nonTaxableValue: 20 };
+  const order = await documents.create('purchaseOrder', Object.assign(draft('purchaseOrder', [line(8)]), sums));
   const other = (await shop.openTill()).get(GoodsReceiptServices);
   const tries = await Promise.allSettled(
     [service, other].map(one => one.createGoodsReceiptByPurchaseOrder(order, USER)),
@@ -76,6 +77,7 @@ it('issues one goods receipt from an order, and frees the order when that one is
   const [issued, ...more] = await documents.list('goodsReceipt', {});
   expect(more).toEqual([]);
   expect(issued).toMatchObject({ purchaseOrder: { _id: order._id }, from: SUPPLIER, user: USER, grandTotal: 96 });
+  expect(issued).toMatchObject(sums);
   expect(issued.items).toMatchObject([{ _id: item._id, quantity: 8, pricePerUnit: 12 }]);
   expect(await documents.get('purchaseOrder', order._id)).toMatchObject({
     goodsReceipt: { _id: issued._id, documentNo: issued.documentNo, createdAt: issued.date },

@@ -106,8 +106,11 @@ export const isInRegister = ({ reportUpdatedAt, _report }: { reportUpdatedAt?: s
 /** It asks for what was ordered: nothing is calculated anew. */
 function goodsReceiptOf(order: PurchaseOrder, date: string, user?: Party): GoodsReceipt {
   const { _id, documentNo, subtotal, grandTotal, items, billPrices, from, fromContact, to, toContact } = order;
+  const { totalBeforeDiscount, totalAfterDiscount, taxableValue, nonTaxableValue } = order;
   const received = documentModel('goodsReceipt', {
     ...{ date, subtotal, grandTotal, items, billPrices, from, fromContact, to, toContact },
+    // Without these, the totals on its paper don't add up.
+    ...{ totalBeforeDiscount, totalAfterDiscount, taxableValue, nonTaxableValue },
     purchaseOrder: { _id, documentNo },
     branch: order.branch?._id ? order.branch : { _id: MAIN_BRANCH },
   });
