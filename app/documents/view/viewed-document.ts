@@ -67,13 +67,13 @@ export class ViewedDocument<Kind extends DocumentKind> {
   }
 
   /** Shows another document of its chain as a PDF, as that is stored now. */
-  async preview(kind: DocumentKind, id: string): Promise<void> {
+  async preview(kind: DocumentKind, id: string, title?: string): Promise<void> {
     const document = await this.perform(async () => {
       const stored = await this.documents.get(kind, id);
       if (!stored._id) throw new DocumentRefusal('gone');
       return stored;
     });
-    if (document) await this.printing.preview(kind, document);
+    if (document && !this.page.destroyed) await this.printing.preview(kind, document, { title });
   }
 
   /** The list page hears of it, says so and leads away. */

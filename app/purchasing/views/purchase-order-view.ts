@@ -1,8 +1,8 @@
-import { ChangeDetectionStrategy, Component, DestroyRef, computed, inject } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
 import { Router } from '@angular/router';
 import type { DocumentLink } from '../../../contracts/rules';
 import type { GoodsReceipt, PurchaseOrder } from '../../core/documents';
-import { DocumentPrinting, DocumentView, ViewedDocument, headRows } from '../../documents';
+import { DocumentView, ViewedDocument, headRows } from '../../documents';
 import { ActionSheetService, AlertServices, ToastService } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
 import { DocumentRefusal, TradeDocumentServices, documentModel, successorOf } from '../../services/documents';
@@ -34,8 +34,6 @@ export class PurchaseOrderView {
   private readonly app = inject(AppServices);
   private readonly documents = inject(TradeDocumentServices);
   private readonly goodsReceipts = inject(GoodsReceiptServices);
-  private readonly page = inject(DestroyRef);
-  private readonly printing = inject(DocumentPrinting);
   private readonly router = inject(Router);
   private readonly sheet = inject(ActionSheetService);
   private readonly toast = inject(ToastService);
@@ -82,21 +80,11 @@ export class PurchaseOrderView {
     if (!done) return;
     this.viewed.show(done.purchaseOrder);
     void this.toast.success(`ออกใบรับสินค้าเลขที่ "${done.goodsReceipt.documentNo}" สำเร็จ`);
-    await this.preview(done.goodsReceipt);
+    await this.openGoodsReceiptPDF(done.goodsReceipt);
   }
 
-  private async openGoodsReceiptPDF({ _id = '' }: DocumentLink): Promise<void> {
-    const stored = await this.viewed.perform(async () => {
-      const stored = await this.documents.get('goodsReceipt', _id);
-      if (!stored._id) throw new DocumentRefusal('gone', { _id });
-      return stored;
-    });
-    if (stored) await this.preview(stored);
-  }
-
-  private async preview(goodsReceipt: GoodsReceipt): Promise<void> {
-    if (!this.page.destroyed)
-      await this.printing.preview('goodsReceipt', goodsReceipt, { title: titleOf(goodsReceipt) });
+  private openGoodsReceiptPDF(issued: DocumentLink): Promise<void> {
+    return this.viewed.preview('goodsReceipt', issued._id ?? '', titleOf(issued));
   }
 
   private async deleteGoodsReceipt(order: PurchaseOrder, { _id = '', documentNo }: DocumentLink): Promise<void> {
