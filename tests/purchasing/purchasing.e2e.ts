@@ -45,6 +45,11 @@ async function takeIn(till: Till): Promise<void> {
   await till.answer('นำเข้าสต๊อกสินค้า');
 }
 
+async function lotAtCursor(till: Till): Promise<string> {
+  const field = await till.page.waitForSelector(`${DIALOG} input:focus`);
+  return field!.evaluate(({ value }) => value);
+}
+
 const shortUnits = async (till: Till) =>
   (await inCloud<{ branch: { _id: string }; unitName: string }>(till, 'out_of_stocks'))
     .filter(({ branch }) => branch._id === MAIN_BRANCH)
@@ -125,8 +130,12 @@ it('writes, changes and cancels a goods receipt by hand; writes, finds and print
   expect(await save(till, 'แก้ไขใบรับสินค้า')).toBe(receiptNo);
   await till.sees('฿55.00', `${VIEW} .sv-total-grand`);
   await till.press('นำเข้าสต๊อกสินค้า', VIEW);
-  await till.page.waitForSelector(`${DIALOG} input:focus`);
-  expect(await till.page.$eval(`${DIALOG} input:focus`, ({ value }) => value)).toBe('B7');
+  expect(await lotAtCursor(till)).toBe('B7');
+  await till.fill({ [`${DIALOG} input:focus`]: 'B8' });
+  await till.key('Escape');
+  await till.page.waitForSelector(DIALOG, { hidden: true });
+  await till.press('นำเข้าสต๊อกสินค้า', VIEW);
+  expect(await lotAtCursor(till)).toBe('B8');
   await till.key('Escape');
   await till.press('แก้ไขใบรับสินค้า', VIEW);
   await till.press('ยกเลิกเอกสาร');

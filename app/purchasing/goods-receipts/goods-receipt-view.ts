@@ -12,7 +12,8 @@ import { isServiceFailure, type ServiceFailure } from '../../services/shared';
 import { SharedCommonModule } from '../../widgets/shared';
 import { inStockWords } from '../in-stock-words';
 import { partyRows } from '../views/party-rows';
-import { Report9CreateModal, type Report9Answer } from './report9-create-modal';
+import { Report9CreateModal } from './report9-create-modal';
+import { Report9Draft } from './report9-draft';
 
 /** A goods receipt, and the way of its goods into the stock and into the register of purchases. */
 @Component({
@@ -62,22 +63,19 @@ export class GoodsReceiptView {
   });
 
   protected readonly isBusy = signal(false);
-  /** Fifty lot numbers are not typed twice because the line broke. They belong to the lines as they were read. */
-  private readonly entered = new WeakMap<GoodsReceipt, Report9Answer>();
+  /** It belongs to the lines as they were read. */
+  private readonly draft = computed(() => new Report9Draft(this.viewed.document()?.items ?? []));
 
   protected async addToInventory(): Promise<void> {
     const goodsReceipt = this.viewed.document();
     if (!goodsReceipt || this.isBusy() || !this.viewed.mayAct()) return;
     if (!goodsReceipt.hasItems)
       return void this.alert.danger(`ยังไม่พบรายการสินค้าในใบรับสินค้า "${goodsReceipt.documentNo}" โปรดลองใหม่อีกครั้ง`);
-    const { submit, entries, date } = await this.modals.create<Report9Answer>(
-      { component: Report9CreateModal, componentProps: { goodsReceipt, earlier: this.entered.get(goodsReceipt) } },
-      'report9-create-modal',
-    );
-    if (!submit || !entries || !date) return;
-    this.entered.set(goodsReceipt, { entries, date });
+    const draft = this.draft();
+    const options = { component: Report9CreateModal, componentProps: { draft } };
+    if (!(await this.modals.create(options, 'report9-create-modal')).submit) return;
     this.isBusy.set(true);
-    const added = await this.viewed.perform(() => this.add(goodsReceipt, { entries, date }));
+    const added = await this.viewed.perform(() => this.add(goodsReceipt, draft));
     this.isBusy.set(false);
     if (!added) return;
     this.viewed.show(added);
@@ -91,11 +89,11 @@ export class GoodsReceiptView {
   }
 
   /** Nothing comes back after a refusal that has words of its own. */
-  private async add(shown: GoodsReceipt, { entries, date }: Report9Answer): Promise<GoodsReceipt | undefined> {
+  private async add(shown: GoodsReceipt, { entries, date }: Report9Draft): Promise<GoodsReceipt | undefined> {
     const { user, branch = {} } = this.app;
     try {
       const lines = stockLines(shown, entries);
-      return (await this.goodsReceipts.addToInventory(shown, user, branch, lines, date.toISOString())).goodsReceipt;
+      return (await this.goodsReceipts.addToInventory(shown, user, branch, lines, date?.toISOString())).goodsReceipt;
     } catch (error) {
       if (error instanceof DocumentRefusal && error.reason === 'locked') {
         const stored = error.document as GoodsReceipt;

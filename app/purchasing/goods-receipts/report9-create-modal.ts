@@ -1,52 +1,33 @@
-import {
-  ChangeDetectionStrategy,
-  Component,
-  ElementRef,
-  computed,
-  inject,
-  input,
-  viewChild,
-  viewChildren,
-} from '@angular/core';
-import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { IonCheckbox } from '@ionic/angular';
+import { ChangeDetectionStrategy, Component, inject, input, signal, viewChildren } from '@angular/core';
 import { addYears } from 'date-fns';
 import { addIcons } from 'ionicons';
 import { checkmark, chevronBack } from 'ionicons/icons';
-import type { GoodsReceipt } from '../../core/documents';
 import { DateTextPipe } from '../../core/ui';
 import { AlertServices, ToastService } from '../../platform/alerts';
 import { ModalService, PopoverServices } from '../../platform/dialogs';
 import { focusFirst, whenShown } from '../../platform/keyboard';
-import { lotEntryOf, type LotEntry } from '../../services/purchasing';
-import { CALENDAR_VIEW, Datepicker, DatepickerInput, type DatepickerAnswer } from '../../widgets/dates';
+import { CALENDAR_VIEW, Datepicker, type DatepickerAnswer } from '../../widgets/dates';
 import { FormEnter } from '../../widgets/page-parts';
 import { SharedCommonModule } from '../../widgets/shared';
+import type { Report9Draft } from './report9-draft';
+import { Report9Line } from './report9-line';
 
 addIcons({ checkmark, chevronBack });
 
-export interface Report9Answer {
-  /** One for each line of the goods receipt. */
-  entries: LotEntry[];
-  /** The day on which the goods count as taken in. */
-  date: Date;
-}
-
-const control = <Value>(value: Value) => new FormControl(value, { nonNullable: true });
+/** A goods receipt may have hundreds of lines: only those in sight, and so many around the cursor, have fields. */
+const ROWS_AT_HAND = 12;
 
 /** Asks for each line's lot and whether it goes into the register of purchases, ข.ย.9; then for the day. */
 @Component({
   selector: 'sv-report9-create-modal',
-  imports: [DatepickerInput, FormEnter, IonCheckbox, ReactiveFormsModule, SharedCommonModule],
+  imports: [FormEnter, Report9Line, SharedCommonModule],
   providers: [DateTextPipe],
   templateUrl: './report9-create-modal.html',
   styleUrl: './report9-create-modal.css',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class Report9CreateModal {
-  readonly goodsReceipt = input.required<GoodsReceipt>();
-  /** What was entered for a try that has failed. */
-  readonly earlier = input<Report9Answer>();
+  readonly draft = input.required<Report9Draft>();
 
   protected readonly modals = inject(ModalService);
   private readonly alert = inject(AlertServices);
@@ -56,26 +37,17 @@ export class Report9CreateModal {
 
   protected readonly texts = 'database.goods_receipt.import_report9.';
   protected readonly openedAt = new Date();
-  protected readonly rows = computed(() =>
-    this.goodsReceipt().items.map((line, index) => {
-      const entry = this.earlier()?.entries[index] ?? lotEntryOf(line);
-      const form = new FormGroup({
-        isRegistered: control(entry.isRegistered),
-        lotNo: control(entry.lotNo),
-        manufacturedDate: control(entry.manufacturedDate),
-        expiredDate: control(entry.expiredDate),
-      });
-      return { line, form };
-    }),
-  );
+  protected readonly cursorRow = signal(0);
 
-  private readonly firstLotNo = viewChild<ElementRef<HTMLInputElement>>('lotNo');
-  private readonly dateInputs = viewChildren(DatepickerInput);
-  private date: Date | undefined;
+  private readonly lines = viewChildren(Report9Line);
   private isAsking = false;
 
   constructor() {
-    whenShown(() => focusFirst(this.firstLotNo()?.nativeElement, 'sv-report9-create-modal'));
+    whenShown(() => focusFirst(this.lines().at(0)?.lotNo().nativeElement, 'sv-report9-create-modal'));
+  }
+
+  protected isAtHand(row: number): boolean {
+    return Math.abs(row - this.cursorRow()) <= ROWS_AT_HAND;
   }
 
   /** The day, the last question, and then the answer. Whoever backs out finds the dialog as it was. */
@@ -84,7 +56,7 @@ export class Report9CreateModal {
     this.isAsking = true;
     try {
       const date = await this.askDate(event);
-      if (date && (await this.confirm(date))) await this.submit(date);
+      if (date && (await this.confirm(date))) await this.submit();
     } finally {
       this.isAsking = false;
     }
@@ -93,14 +65,14 @@ export class Report9CreateModal {
   private async askDate(event?: Event): Promise<Date | undefined> {
     const now = new Date();
     const componentProps = {
-      date: this.date ?? this.earlier()?.date ?? this.openedAt,
+      date: this.draft().date ?? this.openedAt,
       minDate: addYears(now, -1),
       maxDate: addYears(now, 1),
       clearText: '',
     };
     const options = { component: Datepicker, componentProps, event };
     const answer = await this.popovers.create<DatepickerAnswer>(options, CALENDAR_VIEW);
-    return answer?.submit && answer.date ? (this.date = answer.date) : undefined;
+    return answer?.submit && answer.date ? (this.draft().date = answer.date) : undefined;
   }
 
   private confirm(date: Date): Promise<boolean> {
@@ -112,13 +84,14 @@ export class Report9CreateModal {
     });
   }
 
-  private async submit(date: Date): Promise<void> {
-    const refused = this.dateInputs().find(({ invalid }) => invalid);
+  private async submit(): Promise<void> {
+    const refused = this.lines()
+      .flatMap(line => line.dates())
+      .find(({ invalid }) => invalid);
     if (refused) {
       refused.focus();
       return void this.toast.danger('โปรดตรวจสอบข้อมูลให้ถูกต้อง');
     }
-    const entries = this.rows().map(({ form }) => form.getRawValue());
-    await this.modals.modalSubmit({ entries, date } satisfies Report9Answer);
+    await this.modals.modalSubmit();
   }
 }
