@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { expect, it } from 'vitest';
+import { MAIN_BRANCH } from '../../contracts/rules';
 import { PrintQueue, Server, Till, previewedPdf } from '../support';
 
 const PREVIEW = 'sv-pdf-preview';
@@ -30,8 +31,18 @@ it('prints and saves a document from its preview, and says when it cannot be mad
   const [printed] = await queue.take();
   expect([printed.width, printed.height].map(Math.round)).toEqual([210, 280]);
   expect(printed.text()).toMatch(/สยามเภสัช.*500 µg.*หนึ่งร้อยบาทถ้วน/s);
-  await till.resize(1024, 600);
-  await new Promise(r => setTimeout(r, 2500));
+
+  // Once the sole printer is the one for slips, nothing goes to it unasked.
+  await till.write({ _id: `print:${MAIN_BRANCH}:receipt`, printer: { name: 'office' } });
+  await till.click('#print-pdf:not(.button-disabled)');
+  await till.sees('เลือกเครื่องพิมพ์', 'ion-action-sheet');
+  await till.key('Escape');
+  await till.page.waitForSelector('ion-action-sheet', { hidden: true });
+  expect(await queue.untaken()).toBe(0);
+  await till.click('#print-pdf:not(.button-disabled)');
+  await till.press('office (เครื่องพิมพ์ใบเสร็จหรือฉลาก)', 'ion-action-sheet');
+  await queue.take();
+  await till.page.waitForSelector('ion-action-sheet', { hidden: true });
 
   await till.click(`${PREVIEW} iframe`);
   await till.page.waitForSelector(`${PREVIEW}:focus`);

@@ -12,16 +12,16 @@ import {
 import { DomSanitizer, type SafeResourceUrl } from '@angular/platform-browser';
 import { addIcons } from 'ionicons';
 import { chevronBack, downloadOutline, printOutline } from 'ionicons/icons';
+import type { BehaviorSubject } from 'rxjs';
 import { Logger } from '../../core/logger';
-import { fileToDataURL } from '../../core/utils';
 import { ToastService } from '../../platform/alerts';
-import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
 import { saveFile } from '../../services/shared';
 import { SharedListModule } from '../../widgets/shared';
 import type { Paper } from './description';
 import type { Progress } from './draw-pdf';
 import { paperOf, pdfBlob } from './finished-pdfs';
+import { PdfPrinting } from './pdf-printing';
 import type { PdfTemplate } from './pdf-template';
 import { renderPdf } from './render-pdf';
 
@@ -50,6 +50,7 @@ export interface PdfPreviewRequest {
 })
 export class PdfPreview implements OnInit {
   readonly request = input.required<PdfPreviewRequest>();
+  readonly canDismissSubject = input<BehaviorSubject<boolean>>();
 
   /** What the viewer shows: of a long report, at first only its first page. */
   protected readonly shown = signal<SafeResourceUrl | undefined>(undefined);
@@ -61,7 +62,7 @@ export class PdfPreview implements OnInit {
   private readonly viewer = viewChild<ElementRef<HTMLIFrameElement>>('viewer');
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly sanitizer = inject(DomSanitizer);
-  private readonly app = inject(AppServices);
+  private readonly printing = inject(PdfPrinting);
   private readonly toast = inject(ToastService);
   private readonly i18n = inject(I18nService);
   private readonly closing = new AbortController();
@@ -87,23 +88,21 @@ export class PdfPreview implements OnInit {
     saveFile(this.request().fileName, pdf);
   }
 
-  /** Through the host's queue where there is one: the viewer would print everything on the printer's usual paper. */
   protected async print(pdf: Blob): Promise<void> {
     if (this.isPrinting()) return;
     this.isPrinting.set(true);
     try {
-      const printers = await this.app.getPrinters();
-      const printer = printers.find(({ isDefault }) => isDefault) ?? printers.at(0);
-      if (!printer) return this.viewer()?.nativeElement.contentWindow?.print();
       const paper = this.paper ?? (await paperOf(pdf));
-      const name = this.request().fileName.replace(/\.pdf$/, '');
-      await this.app.print(await fileToDataURL(pdf), printer.name, 'pdf', name, '', paper, printers.length === 1);
-      this.toast.success(this.i18n.text('pdf.printed'));
+      // Escape at the question closes only the question.
+      this.canDismissSubject()?.next(false);
+      const printer = await this.printing.choosePrinter(paper).finally(() => this.canDismissSubject()?.next(true));
+      if (printer === 'canceled') return;
+      if (printer === 'no-printer') return this.viewer()?.nativeElement.contentWindow?.print();
+      await this.printing.send(pdf, this.request().fileName, paper, printer.name);
+      void this.toast.success(this.i18n.text('pdf.printed'));
     } catch (error) {
-      // The user's own answer to the host's question which printer.
-      if (JSON.stringify(error).includes('Print job canceled')) return;
       Logger.warn('PDF not printed', error);
-      this.toast.danger(this.i18n.text('pdf.not_printed'));
+      void this.toast.danger(this.i18n.text('pdf.not_printed'));
     } finally {
       this.isPrinting.set(false);
     }
