@@ -96,7 +96,7 @@ export interface Section {
   header?: Block[];
   /** On the first page only, below the header. */
   opening?: Block[];
-  /** Runs over as many pages as it needs. No row is split. */
+  /** Runs over as many pages as it needs. Only a row that is taller than a page is split. */
   table?: Table;
   /** On every page, ending at the bottom margin. */
   footer?: Block[];

@@ -37,8 +37,20 @@ it('repeats the head, splits and loses no row, and numbers each section by itsel
   expect(pages.join().match(/row \d+/g)).toHaveLength(60);
 });
 
+it('carries a row that is taller than a page over to the next', async () => {
+  const tall = Array.from({ length: 150 }, (_, index) => `line ${index}`);
+  const pdf = await drawnPdf([section([{ name: 'before' }, { name: tall.join('\n') }, { name: 'after' }])]);
+  expect(pdf.text().match(/before|line \d+|after/g)).toEqual(['before', ...tall, 'after']);
+});
+
 it.each<[string, Row['name'], number, string[]]>([
   ['breaks Thai between words', 'รับประทานหลังอาหาร', 22, ['รับประทานหลัง', 'อาหาร']],
+  [
+    'keeps what hyphens and at signs join',
+    'Tel: 0812345678 E-mail: somchai@shop.co.th',
+    30,
+    ['Tel: 0812345678', 'E-mail:', 'somchai@shop.co.th'],
+  ],
   ['keeps the signs of doses', 'B12 500 µg ½ β ±2 m²', 60, ['B12 500 µg ½ β ±2 m²']],
   ['keeps an amount whole', { content: '12,345,678.00', styles: { overflow: 'shrink' } }, 14, ['12,345,678.00']],
 ])('%s', async (_, name, width, expected) => {

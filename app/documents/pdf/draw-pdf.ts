@@ -74,15 +74,16 @@ class SectionDrawer {
     const room = paper.height - margins.top - margins.bottom - taken;
     const ends: number[] = [];
     let used = this.heightOf(opening);
-    for (const [index, row] of table.body.entries()) {
-      const height = drawer.rowHeight(row, 'body');
+    for (let index = 0; index < drawer.rows.length; index++) {
+      const height = drawer.rowHeight(drawer.rows[index], 'body');
       if (index > 0 && used + height > room) {
         if (ends.push(index) === mostPages) return ends;
         used = 0;
       }
+      if (used + height > room) drawer.split(index, room - used);
       used += height;
     }
-    return [...ends, table.body.length];
+    return [...ends, drawer.rows.length];
   }
 
   drawPage(page: number, pages: number | undefined, from: number, to: number): void {

@@ -13,6 +13,8 @@ type Style = CellStyle & typeof DEFAULTS;
 export type Part = 'head' | 'body' | 'foot';
 
 interface SetCell {
+  key: string;
+  colSpan: number;
   x: number;
   width: number;
   lines: string[];
@@ -38,8 +40,10 @@ const heightOf = (cells: SetCell[]) =>
     ...cells.map(({ lines, style }) => Math.max(style.minHeight, lines.length * leading(style) + 2 * style.padY)),
   );
 
-/** Measures and draws the rows of one table. It keeps nothing of a row, so a table may be of any length. */
+/** Measures and draws the rows of one table. It keeps no measure of a row, so a table may be of any length. */
 export class TableDrawer {
+  /** The table's body, in which a row that no page can hold has become several. */
+  readonly rows: Row[];
   private readonly styles: Record<Part, Style[]>;
   /** The left edge of each column, and the right one of the last. */
   private readonly edges: number[];
@@ -50,6 +54,7 @@ export class TableDrawer {
     private readonly table: Table,
     between: { left: number; right: number },
   ) {
+    this.rows = [...table.body];
     const stylesOf = (part?: CellStyle) =>
       table.columns.map(column => ({ ...DEFAULTS, ...table.styles, ...part, ...column.styles }));
     this.styles = { head: stylesOf(table.headStyles), body: stylesOf(), foot: stylesOf(table.footStyles) };
@@ -61,6 +66,19 @@ export class TableDrawer {
     return heightOf(this.set(row, part));
   }
 
+  /** Leaves in a row the lines that fit the room, at least one, and moves the others to a new row after it. */
+  split(index: number, room: number): void {
+    const [kept, moved]: Row[] = [{}, {}];
+    let hasMoved = false;
+    for (const { key, colSpan, lines, style: styles } of this.set(this.rows[index], 'body')) {
+      const count = Math.max(1, Math.floor((room - 2 * styles.padY) / leading(styles)));
+      kept[key] = { content: lines.slice(0, count).join('\n'), colSpan, styles };
+      moved[key] = { content: lines.slice(count).join('\n'), colSpan, styles };
+      hasMoved ||= lines.length > count;
+    }
+    if (hasMoved) this.rows.splice(index, 1, kept, moved);
+  }
+
   height(parts: Part[] = ['head', 'body', 'foot']): number {
     return parts
       .flatMap(part => (this.table[part] ?? []).map(row => this.rowHeight(row, part)))
@@ -68,12 +86,12 @@ export class TableDrawer {
   }
 
   /** Draws the head, these rows of the body and the foot, and answers where they end. */
-  draw(top: number, from = 0, to = this.table.body.length): number {
-    const { head = [], body, foot = [], stripe } = this.table;
+  draw(top: number, from = 0, to = this.rows.length): number {
+    const { head = [], foot = [], stripe } = this.table;
     let y = top;
     for (const row of head) y += this.drawRow(this.set(row, 'head'), y);
     for (let index = from; index < to; index++)
-      y += this.drawRow(this.set(body[index], 'body'), y, index % 2 ? stripe : undefined);
+      y += this.drawRow(this.set(this.rows[index], 'body'), y, index % 2 ? stripe : undefined);
     for (const row of foot) y += this.drawRow(this.set(row, 'foot'), y);
     return y;
   }
@@ -82,11 +100,13 @@ export class TableDrawer {
     const { columns } = this.table;
     const cells: SetCell[] = [];
     for (let index = 0; index < columns.length;) {
-      const cell = row[columns[index].key];
+      const { key } = columns[index];
+      const cell = row[key];
       const own = isStyled(cell) ? cell : undefined;
       let style = own?.styles ? { ...this.styles[part][index], ...own.styles } : this.styles[part][index];
       const x = this.edges[index];
-      index = Math.min(columns.length, index + Math.max(1, own?.colSpan ?? 1));
+      const colSpan = Math.max(1, own?.colSpan ?? 1);
+      index = Math.min(columns.length, index + colSpan);
       const width = this.edges[index] - x;
       // A column that was sized by this very text must not lose it to a rounding error.
       const room = Math.max(1, width - 2 * style.padX) + 0.001;
@@ -96,7 +116,7 @@ export class TableDrawer {
         if (widest > room) style = { ...style, size: (style.size * room) / widest };
       } else if (style.overflow === 'ellipsis') lines = lines.map(line => this.type.cut(line, room, style));
       else lines = lines.flatMap(line => this.type.wrap(line, room, style));
-      cells.push({ x, width, lines, style });
+      cells.push({ key, colSpan, x, width, lines, style });
     }
     return cells;
   }

@@ -15,8 +15,8 @@ const letters = new Intl.Segmenter('th');
 const PLAIN = /^[ -~ก-ฺ฿-๛]*$/;
 const STAND_INS: Record<string, string> = { '≥': '>=', '≤': '<=', '→': '->', '≈': '~' };
 /** These stay with the word before them, and these with the one after. */
-const CLOSING = /^[\s)\]}.,:;!?%/ๆฯ-]/;
-const OPENING = /[([{฿]$/;
+const CLOSING = /^[\s)\]}.,:;!?%/@ๆฯ-]/;
+const OPENING = /([([{฿@]|\w-)$/;
 
 /** Measures, breaks and writes the texts of one PDF. Lengths are millimetres. */
 export class Typesetter {
