@@ -56,6 +56,8 @@ export interface Wording {
 
 const MARGIN = 8;
 const WIDTH = A4.width - 2 * MARGIN;
+/** The foot stands on every page: a remark of more lines than this would leave the goods no room. */
+const MOST_REMARK_LINES = 20;
 const MIDDLE = A4.width / 2;
 const HAIR = '#dddddd';
 const QUIET = '#aaaaaa';
@@ -192,7 +194,9 @@ export abstract class DocumentPdfTemplate extends PdfTemplate {
         no: index + 1,
         ...(listed ? this.sourceRow(listed(line)) : this.goodsRow(line)),
       })),
+      foot: [{}],
       styles: { padX: 2, rule: HAIR },
+      footStyles: { fill: '#f2f2f2', rule: undefined, padY: 0 },
       headStyles: HEADING,
     };
   }
@@ -222,7 +226,11 @@ export abstract class DocumentPdfTemplate extends PdfTemplate {
 
   private footer({ toText, fromText }: Wording, isLastPage: boolean): Block[] {
     const rule = stack([' '], { styles: { size: 1, padY: 0, rule: QUIET } });
-    const remark = stack([this.input.documentRemark], { width: WIDTH / 2, styles: { padX: 2 } });
+    const lines = (this.input.documentRemark ?? '').split('\n');
+    const remark = stack([lines.join(lines.length > MOST_REMARK_LINES ? ' ' : '\n')], {
+      width: WIDTH / 2,
+      styles: { padX: 2 },
+    });
     const both = (content: string, styles: CellStyle): Row => ({
       left: { content, styles },
       right: { content, styles },

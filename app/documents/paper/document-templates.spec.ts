@@ -78,6 +78,11 @@ describe('on A4', () => {
     expect(pages[0]).not.toContain('คลินิก');
   });
 
+  it('keeps a remark of very many lines within the foot', async () => {
+    const { pages } = await print('purchaseReturnOrder', { documentRemark: `${'-\n'.repeat(150)}END` });
+    expect(pages).toEqual([expect.stringMatching(/ใบคืนสินค้า.*8851234567893.*END/s)]);
+  });
+
   it('leaves date and lots out of a receipt only', async () => {
     const choice: TemplateChoice = { paper: { type: 'a4', date: false }, displayStockInfo: false };
     expect((await print('receipt', {}, choice)).pages[0]).not.toMatch(/12\/03\/2026|Lot No/);
