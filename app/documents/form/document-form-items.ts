@@ -17,7 +17,7 @@ import { AlertServices } from '../../platform/alerts';
 import { PopoverServices } from '../../platform/dialogs';
 import { ItemSelectorActions, selectPickedItems } from '../../store';
 import { SharedCommonModule } from '../../widgets/shared';
-import { ItemPicker, sortedLines, type LineSort } from '../picker';
+import { ItemPicker, LinePictures, sortedLines, type LineSort } from '../picker';
 import { DocumentFormLine, lotDateLimits } from './document-form-line';
 import { ItemFormOptionPopover } from './item-form-option-popover';
 import { LineGoods } from './line-goods';
@@ -40,7 +40,7 @@ const SORT_TEXTS: Record<LineSort, string> = {
 @Component({
   selector: 'sv-document-form-items',
   imports: [DocumentFormLine, SharedCommonModule],
-  providers: [LineGoods],
+  providers: [LineGoods, LinePictures],
   templateUrl: './document-form-items.html',
   styleUrl: './document-form-items.css',
   host: { class: 'sv-section' },
@@ -56,7 +56,8 @@ export class DocumentFormItems implements OnInit {
   /** The user has changed something. */
   readonly onChange = output();
 
-  protected readonly goods = inject(LineGoods);
+  protected readonly pictures = inject(LinePictures);
+  private readonly goods = inject(LineGoods);
   private readonly alert = inject(AlertServices);
   private readonly picker = inject(ItemPicker);
   private readonly popovers = inject(PopoverServices);
@@ -89,7 +90,7 @@ export class DocumentFormItems implements OnInit {
     const document = this.documentModel();
     const stored = document?._id ? document.items : [];
     this.lines.set(linesFor(stored, stored as Partial<FormLine>[]));
-    void this.goods.loadPictures(this.lines());
+    void this.pictures.load(this.lines());
   }
 
   /** Opens the item picker, and resolves when what was picked stands in the form. */
@@ -157,7 +158,7 @@ export class DocumentFormItems implements OnInit {
     if (!isConfirmed) return;
     const priced = await this.goods.priced(documentName, picked);
     this.change(linesFor(priced, this.lines()));
-    void this.goods.loadPictures(this.lines());
+    void this.pictures.load(this.lines());
   }
 
   private change(lines: readonly FormLine[]): void {

@@ -1,28 +1,21 @@
 import {
   ChangeDetectionStrategy,
   Component,
-  DestroyRef,
   computed,
   effect,
   inject,
   input,
   output,
-  signal,
   untracked,
   viewChild,
 } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
 import { addIcons } from 'ionicons';
 import { checkbox, medkitOutline, squareOutline } from 'ionicons/icons';
-import { keyOf } from '../../../contracts/rules';
-import { PictureCache } from '../../core/attachments';
-import { Logger } from '../../core/logger';
-import { PLACEHOLDER_PICTURE } from '../../core/records';
-import { AppServices } from '../../platform/host';
-import { InventoryServices } from '../../services/products';
 import { LoadState } from '../../widgets/load-state';
 import { ScrollViewportComponent } from '../../widgets/scroll-list';
 import { SharedCommonModule } from '../../widgets/shared';
+import { LinePictures } from './line-pictures';
 import { PickedLines } from './picked-lines';
 import type { PickerColumn } from './picker-columns';
 import type { PickerRow } from './picker-rows';
@@ -33,6 +26,7 @@ addIcons({ checkbox, medkitOutline, squareOutline });
 @Component({
   selector: 'sv-table-scroll-viewport-component',
   imports: [SharedCommonModule, LoadState, ScrollViewportComponent],
+  providers: [LinePictures],
   templateUrl: './picker-table.html',
   styleUrl: './picker-table.css',
   host: { class: 'sv-page', '[style.--columns]': 'widths()' },
@@ -58,12 +52,8 @@ export class TableScrollViewportComponent {
       .map(({ width }) => `${width}px`)
       .join(' '),
   );
-  protected readonly pictures = signal<Record<string, string | undefined>>({});
+  protected readonly pictures = inject(LinePictures);
   private readonly picked = inject(PickedLines);
-  private readonly products = inject(InventoryServices);
-  private readonly app = inject(AppServices);
-  private readonly owner = inject(DestroyRef);
-  private readonly pictured = new Set<string>();
 
   constructor() {
     effect(() => {
@@ -71,8 +61,8 @@ export class TableScrollViewportComponent {
       untracked(() => (reading === 'first' ? viewport.reset() : reading || viewport.updateScroll()));
     });
     effect(() => {
-      const ids = this.rows().flatMap(({ lines, heading }) => (heading ? [] : (lines[0].itemId ?? [])));
-      untracked(() => void this.loadPictures(ids).catch((error: unknown) => Logger.warn('pictures not loaded', error)));
+      const lines = this.rows().flatMap(row => row.lines);
+      untracked(() => void this.pictures.load(lines));
     });
   }
 
@@ -97,16 +87,5 @@ export class TableScrollViewportComponent {
     this.viewport().setItemIndex(index);
     this.picked.set(row.lines, this.standingOf(row) !== 'picked');
     this.ticked.emit();
-  }
-
-  private async loadPictures(ids: string[]): Promise<void> {
-    const unknown = ids.filter(id => !this.pictured.has(id) && this.pictured.add(id));
-    for (const { _id, _rev } of unknown.length ? await this.products.getItemRecords(unknown) : []) {
-      if (this.owner.destroyed) return;
-      const product = { _id, _rev, docId: keyOf(_id), baseModelName: 'items' };
-      await this.products.loadProductPictures([product], {}, this.app.appStage.stage === 'online');
-      const picture = PictureCache.ProductPictures[_id];
-      if (picture && picture !== PLACEHOLDER_PICTURE) this.pictures.update(known => ({ ...known, [_id]: picture }));
-    }
   }
 }
