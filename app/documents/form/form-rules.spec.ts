@@ -49,6 +49,21 @@ describe('the lines', () => {
     expect([lines[0].quantity, lines[1].key]).toEqual([1, a.key]);
   });
 
+  it('become the expiring lot that is picked in the place of another', () => {
+    const lot = (lotNo: string, quantity: number) =>
+      picked('a', { isNew: true, selectorType: 'expired', stockId: lotNo, lotNo, quantity });
+    const held = [{ ...linesFor([lot('L1', 2)], [])[0], quantity: 1 }];
+    expect(linesFor([lot('L1', 2)], held)).toMatchObject([{ lotNo: 'L1', quantity: 1 }]);
+    expect(linesFor([lot('L2', 3)], held)).toMatchObject([{ lotNo: 'L2', quantity: 3 }]);
+    expect(linesFor([picked('a', { isNew: true, selectorType: 'search' })], held)).toMatchObject([{ lotNo: '' }]);
+  });
+
+  it('are stored with what the drug registers ask of them', () => {
+    const registered = { reports: ['report11'], manufacturer: 'GPO' };
+    const lines = linesFor([picked('a', registered)], []).map(itemLine);
+    expect(priceDocument(new TradeDocument(), lines, { billPrices: [] }).getItemData()).toMatchObject([registered]);
+  });
+
   it('lose the very row that is removed', () => {
     const stored = [picked('a', { lotNo: 'L1' }), picked('a', { lotNo: 'L2', childItem: true, pricePerUnit: 5 })];
     const lines = linesFor(stored, stored as FormLine[]);

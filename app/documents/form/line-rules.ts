@@ -10,6 +10,8 @@ export type FormLine = Readonly<
   DocumentLine & {
     /** Stays with the row through edits, sorting and picking. */
     key: string;
+    /** The expiring lot that it was picked as. */
+    stockId?: string;
     unit: UnitRecord;
     quantity: number;
     pricePerUnit: number;
@@ -37,6 +39,8 @@ function formLine(picked: PickedLine, unit: UnitRecord, held: Partial<FormLine>,
     itemType: picked.itemType || 'medicine',
     status: picked.status === 'private' ? 'private' : 'public',
     reports: picked.reports || [],
+    manufacturer: picked.manufacturer,
+    stockId: picked.stockId,
     vatType: held.vatType || picked.vatType || 'vat7',
     itemKey: held.itemKey || picked.itemKey || '',
     selectorType: held.selectorType || picked.selectorType || '',
@@ -48,6 +52,12 @@ function formLine(picked: PickedLine, unit: UnitRecord, held: Partial<FormLine>,
   };
 }
 
+/** An expiring lot has been ticked in the place of these rows, or something else in the place of that lot. */
+const replaces = (picked: PickedLine, [first]: readonly Partial<FormLine>[]): boolean =>
+  !!picked.isNew &&
+  [picked.selectorType, first.selectorType].includes('expired') &&
+  (!picked.stockId || picked.stockId !== first.stockId);
+
 /** The rows for what is picked, in its order. Goods that were there keep their rows, with all that was typed. */
 export function linesFor(picked: readonly PickedLine[], earlier: readonly Partial<FormLine>[]): FormLine[] {
   const held = new Map<string, Partial<FormLine>[]>();
@@ -57,7 +67,8 @@ export function linesFor(picked: readonly PickedLine[], earlier: readonly Partia
     const [goods, unit] = [goodsOf(line), line.unit];
     if (!unit || done.has(goods)) return [];
     done.add(goods);
-    return (held.get(goods) ?? [{}]).map((row, index) => formLine(line, unit, row, index === 0));
+    const rows = held.get(goods);
+    return (rows && !replaces(line, rows) ? rows : [{}]).map((row, index) => formLine(line, unit, row, index === 0));
   });
 }
 
