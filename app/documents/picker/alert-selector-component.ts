@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, signal, type OnInit } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, input, signal, untracked } from '@angular/core';
 import { MAIN_BRANCH, type ItemRecord } from '../../../contracts/rules';
 import { AppServices } from '../../platform/host';
 import { InventoryServices } from '../../services/products';
@@ -25,6 +25,7 @@ const TABS = {
       [columns]="tab().columns"
       [rows]="rows() ?? []"
       [reading]="rows() || failure() !== undefined ? undefined : 'first'"
+      [isOffline]="isOffline()"
       [failure]="failure()"
       (retry)="getItems()"
     />
@@ -32,7 +33,7 @@ const TABS = {
   host: { class: 'sv-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class AlertSelectorComponent implements OnInit {
+export class AlertSelectorComponent {
   readonly source = input.required<keyof typeof TABS>();
 
   protected readonly tab = computed(() => TABS[this.source()]);
@@ -42,9 +43,12 @@ export class AlertSelectorComponent implements OnInit {
   private readonly requests = inject(Requests);
   private readonly products = inject(InventoryServices);
   private readonly goods = inject(PickerGoods);
+  protected readonly isOffline = computed(() => this.app.appStage.stage !== 'online');
 
-  ngOnInit(): void {
-    void this.getItems();
+  constructor() {
+    effect(() => {
+      if (!this.isOffline()) untracked(() => this.rows() ?? void this.getItems());
+    });
   }
 
   protected async getItems(): Promise<void> {

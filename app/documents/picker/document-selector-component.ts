@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { Store } from '@ngrx/store';
-import { TranslatePipe } from '@ngx-translate/core';
 import { from } from 'rxjs';
 import { DOCUMENT_SOURCES, Requests, type DocumentSourceKind } from '../../store';
 import { SearchBox } from '../../widgets/page-parts';
@@ -14,30 +13,24 @@ import { TableScrollViewportComponent } from './picker-table';
 /** The lines of the branch's documents of one kind, by period or by number. */
 @Component({
   selector: 'sv-document-selector-component',
-  imports: [PeriodButton, SearchBox, TableScrollViewportComponent, TranslatePipe],
+  imports: [PeriodButton, SearchBox, TableScrollViewportComponent],
   template: `
     <div class="sv-tools">
       <sv-search-box [placeholder]="'ค้นหาเลขที่' + noun() + '...'" (sought)="onSearchItems($event)" />
       <sv-period-button [date]="date()" (picked)="showPeriod($event)" />
     </div>
-    @if (isOffline()) {
-      <div class="sv-empty">
-        <h2>{{ 'app.offline_mode' | translate }}</h2>
-        <p>{{ 'app.only_online_mode' | translate }}</p>
-      </div>
-    } @else {
-      <sv-table-scroll-viewport-component
-        [emptyText]="'ไม่พบรายการ' + noun()"
-        [rows]="rows()"
-        [columns]="columns"
-        [reading]="reading()"
-        [failure]="failure()"
-        [hasMore]="hasMore()"
-        [searchText]="searchText()"
-        (loadData)="loadData()"
-        (retry)="reload()"
-      />
-    }
+    <sv-table-scroll-viewport-component
+      [emptyText]="'ไม่พบรายการ' + noun()"
+      [isOffline]="isOffline()"
+      [rows]="rows()"
+      [columns]="columns"
+      [reading]="reading()"
+      [failure]="failure()"
+      [hasMore]="hasMore()"
+      [searchText]="searchText()"
+      (loadData)="loadData()"
+      (retry)="reload()"
+    />
   `,
   styles: `
     .sv-tools {

@@ -41,7 +41,7 @@ const PRICES = [
   amount('ราคาหน้าร้าน', ({ pricePerUnit }) => pricePerUnit),
   amount('ต้นทุน', ({ unit }) => unit?.costPerUnit),
 ];
-const LOT: PickerColumn = { title: 'ล็อตผลิต', width: 88, text: ({ lotNo }) => lotNo };
+const LOT: PickerColumn = { title: 'ล็อตผลิต', width: 104, text: ({ lotNo }) => lotNo };
 const expiry = { of: ({ expiredDate }: PickedLine) => expiredDate, format: 'd/M/yy' };
 
 export const STOCK_COLUMNS: PickerColumn[] = [

@@ -11,7 +11,7 @@ import {
 } from '@angular/core';
 import { toObservable } from '@angular/core/rxjs-interop';
 import { addIcons } from 'ionicons';
-import { checkbox, medkitOutline, squareOutline } from 'ionicons/icons';
+import { checkbox, cloudOfflineOutline, medkitOutline, squareOutline } from 'ionicons/icons';
 import { LoadState } from '../../widgets/load-state';
 import { ScrollViewportComponent } from '../../widgets/scroll-list';
 import { SharedCommonModule } from '../../widgets/shared';
@@ -20,7 +20,7 @@ import { PickedLines } from './picked-lines';
 import type { PickerColumn } from './picker-columns';
 import type { PickerRow } from './picker-rows';
 
-addIcons({ checkbox, medkitOutline, squareOutline });
+addIcons({ checkbox, cloudOfflineOutline, medkitOutline, squareOutline });
 
 /** The table of every tab, with what stands in its place while there are no rows. */
 @Component({
@@ -38,6 +38,8 @@ export class TableScrollViewportComponent {
   /** Which page is being read. */
   readonly reading = input<'first' | 'further'>();
   readonly failure = input<string>();
+  /** Its rows lie in the cloud, which is out of reach. */
+  readonly isOffline = input(false);
   readonly hasMore = input(false);
   readonly emptyText = input.required<string>();
   readonly searchText = input('');
