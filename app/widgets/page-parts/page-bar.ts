@@ -18,7 +18,7 @@ addIcons({ checkmark, chevronBack, print });
     </ion-button>
     <ng-content />
     @if (saveText(); as text) {
-      <ion-button [disabled]="isSaving()" (click)="save.emit()">
+      <ion-button [disabled]="isSaving()" (click)="pressSave($event)">
         @if (isSaving()) {
           <ion-spinner slot="start" name="crescent" />
         } @else {
@@ -46,6 +46,11 @@ export class PageBar {
   readonly save = output();
 
   private readonly router = inject(Router);
+
+  /** The second click of a double click was meant for what lay here before, such as a dialog's own button. */
+  protected pressSave({ detail: clicks }: MouseEvent): void {
+    if (clicks < 2) this.save.emit();
+  }
 
   protected close(): void {
     const address = this.back();
