@@ -19,7 +19,7 @@ export interface TextStyle {
 /** A cell's own style lies over its column's, that over the head's or foot's, and that over the table's. */
 export interface CellStyle extends TextStyle {
   valign?: 'top' | 'middle' | 'bottom';
-  /** What is done with a line that is too long. `shrink` is for amounts, which must stay whole. */
+  /** What is done with a line that is too long. Unless it is given, a number shrinks and any other text wraps. */
   overflow?: 'wrap' | 'ellipsis' | 'shrink';
   padX?: number;
   padY?: number;

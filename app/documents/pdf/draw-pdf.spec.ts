@@ -43,6 +43,17 @@ it('carries a row that is taller than a page over to the next', async () => {
   expect(pdf.text().match(/before|line \d+|after/g)).toEqual(['before', ...tall, 'after']);
 });
 
+it('wraps the headings of a crowded table before its rows', async () => {
+  const name = 'Amoxicillin and clavulanate 625 mg';
+  const table = {
+    width: 80,
+    columns: [{ key: 'count' }, { key: 'name' }],
+    head: [{ count: 'Number of pieces that were sold this month', name: 'Name' }],
+    body: [{ count: 1, name }],
+  };
+  expect((await drawnPdf([section([], 0, { table })])).text()).toContain(name);
+});
+
 it.each<[string, Row['name'], number, string[]]>([
   ['breaks Thai between words', 'รับประทานหลังอาหาร', 22, ['รับประทานหลัง', 'อาหาร']],
   [
@@ -52,7 +63,7 @@ it.each<[string, Row['name'], number, string[]]>([
     ['Tel: 0812345678', 'E-mail:', 'somchai@shop.co.th'],
   ],
   ['keeps the signs of doses', 'B12 500 µg ½ β ±2 m²', 60, ['B12 500 µg ½ β ±2 m²']],
-  ['keeps an amount whole', { content: '12,345,678.00', styles: { overflow: 'shrink' } }, 14, ['12,345,678.00']],
+  ['keeps an amount whole', '12,345,678.00', 14, ['12,345,678.00']],
 ])('%s', async (_, name, width, expected) => {
   expect(lines((await drawnPdf([section([{ name }], width)])).text())).toEqual(expected);
 });

@@ -1,5 +1,5 @@
 import { contentOf, isStyled, type Cell, type CellStyle, type Row, type Table } from './description';
-import { DEFAULT_SIZE, POINTS, type Typesetter } from './typesetter';
+import { DEFAULT_SIZE, POINTS, wordsOf, type Typesetter } from './typesetter';
 
 export const HAIRLINE = 0.1;
 
@@ -8,6 +8,7 @@ const DEFAULTS = { size: DEFAULT_SIZE, padX: 1, padY: 1, lineHeight: 1.45, minHe
 const BASELINE = 0.36;
 /** Columns without a width are sized by about this many rows. */
 const SAMPLE = 300;
+const NUMBER = /^-?\d[\d,.]*$/;
 
 type Style = CellStyle & typeof DEFAULTS;
 export type Part = 'head' | 'body' | 'foot';
@@ -110,8 +111,9 @@ export class TableDrawer {
       const width = this.edges[index] - x;
       // A column that was sized by this very text must not lose it to a rounding error.
       const room = Math.max(1, width - 2 * style.padX) + 0.001;
-      let lines = textOf(cell).split(/\r\n?|\n/);
-      if (style.overflow === 'shrink') {
+      const text = textOf(cell);
+      let lines = text.split(/\r\n?|\n/);
+      if (style.overflow ? style.overflow === 'shrink' : NUMBER.test(text)) {
         const widest = Math.max(...lines.map(line => this.type.width(line, style)));
         if (widest > room) style = { ...style, size: (style.size * room) / widest };
       } else if (style.overflow === 'ellipsis') lines = lines.map(line => this.type.cut(line, room, style));
@@ -148,16 +150,20 @@ export class TableDrawer {
     return height;
   }
 
-  /** Short columns get what their texts need; the long ones share the rest and wrap. */
+  /** Short columns get what their texts need; the long ones share the rest and wrap. Headings wrap first. */
   private columnWidths(whole: number): number[] {
     const { columns } = this.table;
     const widths = columns.map(column => column.width ?? 0);
-    const open = columns
-      .flatMap((column, index) => (column.width === undefined ? [{ index, least: column.minWidth ?? 0 }] : []))
-      .map(column => ({ ...column, wanted: Math.max(column.least, this.widestText(column.index)) }))
-      .sort((a, b) => a.wanted - b.wanted);
     let left = whole - widths.reduce((a, b) => a + b, 0);
-    const wanted = open.reduce((sum, column) => sum + column.wanted, 0);
+    const measured = (wrapsHead: boolean) => {
+      const open = columns
+        .flatMap((column, index) => (column.width === undefined ? [{ index, least: column.minWidth ?? 0 }] : []))
+        .map(column => ({ ...column, wanted: Math.max(column.least, this.widestText(column.index, wrapsHead)) }))
+        .sort((a, b) => a.wanted - b.wanted);
+      return { open, wanted: open.reduce((sum, column) => sum + column.wanted, 0) };
+    };
+    const roomy = measured(false);
+    const { open, wanted } = roomy.wanted <= left ? roomy : measured(true);
     if (wanted <= left) for (const column of open) widths[column.index] = (column.wanted * left) / wanted;
     else
       open.forEach((column, place) => {
@@ -168,14 +174,16 @@ export class TableDrawer {
     return widths;
   }
 
-  private widestText(index: number): number {
+  private widestText(index: number, wrapsHead: boolean): number {
     const { key } = this.table.columns[index];
     let widest = 1;
     for (const part of ['head', 'body', 'foot'] as const)
       for (const { [key]: cell } of sampleOf(this.table[part] ?? [])) {
         if (isStyled(cell) && (cell.colSpan ?? 1) > 1) continue;
         const style = { ...this.styles[part][index], ...(isStyled(cell) && cell.styles) };
-        for (const line of textOf(cell).split('\n'))
+        const lines = textOf(cell).split('\n');
+        const mayWrap = wrapsHead && part === 'head' && (style.overflow ?? 'wrap') === 'wrap';
+        for (const line of mayWrap ? lines.flatMap(wordsOf) : lines)
           widest = Math.max(widest, this.type.width(line, style) + 2 * style.padX);
       }
     return widest;

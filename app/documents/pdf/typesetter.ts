@@ -109,7 +109,8 @@ export class Typesetter {
 
 const lettersOf = (text: string) => Array.from(letters.segment(text), ({ segment }) => segment);
 
-function wordsOf(text: string): string[] {
+/** The pieces between which a line may break. */
+export function wordsOf(text: string): string[] {
   const found: string[] = [];
   for (const { segment } of words.segment(text)) {
     const last = found.at(-1);
