@@ -171,6 +171,8 @@ it('imports the template, and takes a changed export back without doubling anybo
     await send();
   };
 
+  // The form allows what a file doesn't, and the export drops the comma.
+  await till.write(customer('firm', 'เอ & บี, จำกัด', { phoneNumber: '+6621234567', customerType: 'lazada' }));
   await openCustomers(till);
   await till.press('นำเข้า');
   const template = await savedFile(till, () => till.press('ตัวอย่างเทมเพลตชุดข้อมูล'));
@@ -186,16 +188,12 @@ it('imports the template, and takes a changed export back without doubling anybo
   await till.sees('อีเมล somyingexample.com ของลูกค้าลำดับที่ 2 ไม่ถูกต้อง');
   expect(await stored()).toEqual(before);
 
-  await load(exported.replace('0811111111', '0877777777'), '0877777777');
-  expect(await till.answer('ยืนยันการนำเข้า')).toContain('จำนวนลูกค้าแก้ไข 2 รายการ');
+  await load(exported.replace('0811111111', '0877777777').replace('เพื่อนสนิท', 'Best Friend'), '0877777777');
+  expect(await till.answer('ยืนยันการนำเข้า')).toContain('จำนวนลูกค้าแก้ไข 3 รายการ');
   await till.sees('0877777777', ROW);
-  expect(await stored()).toMatchObject(
-    before.map(({ name, phoneNumber, $createdAt }) => ({
-      name,
-      phoneNumber: phoneNumber.replace('0811111111', '0877777777'),
-      $createdAt,
-    })),
-  );
+  const [changed, ...others] = await stored();
+  expect(changed).toMatchObject({ name: 'สมชาย ใจดี', phoneNumber: '0877777777', $createdAt: before[0].$createdAt });
+  expect(others).toEqual(before.slice(1));
 });
 
 it('scrolls on within a search, lets the owner correct an allergy, and keeps the owner’s tasks from staff', async () => {

@@ -5,7 +5,7 @@ import { CUSTOMER_TYPES } from '../../core/records';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
-import { I18nService } from '../../platform/texts';
+import { I18nService, TranslationTables, textOf, type LanguageCode } from '../../platform/texts';
 import { CustomerServices } from '../../services/people';
 import { CustomerActions } from '../../store';
 import { saveCsv, type CsvRows } from '../../widgets/csv';
@@ -13,9 +13,10 @@ import { ImportSheet, type SheetColumn } from '../../widgets/import-sheet';
 import { Saving } from '../../widgets/page-parts';
 import { recordedBy } from '../form/party-rules';
 import { CUSTOMERS } from '../party-kinds';
-import { MAX_CUSTOMERS, customerFaults, customerRecords, readCustomerFile } from './customer-rows';
-import { CUSTOMER_CSV_COLUMNS, customerTemplate } from './party-csv';
+import { MAX_CUSTOMERS, customerFaults, customerRecords, readCustomerFile, type Known } from './customer-rows';
+import { CUSTOMER_CSV_COLUMNS, customerTemplate, type Translate } from './party-csv';
 
+const LANGUAGES: LanguageCode[] = ['th-TH', 'en-US'];
 const WIDTHS: Partial<Record<string, number>> = { _id: 120, name: 240 };
 
 /** Adds and changes many customers at once, from a file or as typed into the grid. */
@@ -71,20 +72,23 @@ export class ImportCustomersComponent {
     saveCsv('sample_customer_data.csv', customerTemplate());
   }
 
-  protected onCSVReaderSubmit(file: CsvRows): void {
-    const read = readCustomerFile(file, this.text);
-    if (Array.isArray(read)) this.sheet().load(read);
-    else void this.sheet().refuse(read);
+  protected onCSVReaderSubmit(file: CsvRows): Promise<void> {
+    return this.saving.run('ownerTasks', async () => {
+      const read = readCustomerFile(file, await this.languages(), await this.known());
+      if (Array.isArray(read)) this.sheet().load(read);
+      else void this.sheet().refuse(read);
+    });
   }
 
   protected submit(): Promise<void> {
     return this.saving.run('ownerTasks', async () => {
       const sheet = this.sheet();
       const rows = sheet.rows();
-      const faults = customerFaults(rows);
+      const known = await this.known();
+      const faults = customerFaults(rows, known);
       sheet.mark(faults);
       if (faults.length) return;
-      const { added, changed } = customerRecords(rows, this.text, new Date().toISOString());
+      const { added, changed } = customerRecords(rows, this.text, known, new Date().toISOString());
       if (!added.length && !changed.length) return sheet.refuse({ key: 'toast.notFoundCustomers' });
       if (!(await sheet.confirm(added.length, changed.length))) return;
 
@@ -94,9 +98,19 @@ export class ImportCustomersComponent {
         this.store.dispatch(CustomerActions.createdCustomers());
         await this.saving.succeed('database.customer.import_customers.toast.success', CUSTOMERS.address);
       }
-      const missing = changed.filter(({ _id }) => !stored.some(customer => customer._id === _id));
+      const missing = rows.filter(({ _id }) => _id && !stored.some(customer => customer._id === _id));
       const value = missing.map(({ name }) => `"${name}"`).join(', ');
       if (value) await this.alerts.tell(sheet.say({ key: 'toast.notFoundCustomersToUpdate', values: { value } }));
     });
+  }
+
+  private async known(): Promise<Known> {
+    return new Map((await this.customers.getCustomersByCharIndex()).map(customer => [customer._id, customer]));
+  }
+
+  /** That of the pages first. A file may have been exported in another. */
+  private async languages(): Promise<Translate[]> {
+    const tables = await Promise.all(LANGUAGES.map(code => TranslationTables.table(code)));
+    return [this.text, ...tables.map(table => (key: string) => textOf(table, key))];
   }
 }

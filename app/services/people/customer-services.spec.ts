@@ -153,6 +153,8 @@ it('imports customers and changes of them together', async () => {
   expect(await shop.db.one('customers:own')).toMatchObject(changed);
   await expectElsewhere('customers:own', changed);
   expect(await customers.importCustomers([], [changes[1]!])).toEqual([]);
+  const { _rev } = await shop.db.one(created[0]!._id);
+  expect(await customers.importCustomers([], [{ _id: created[0]!._id }])).toMatchObject([{ name: 'One', _rev }]);
   const renaming = [{ _id: created[0]!._id, name: 'Four' }];
   await expect(customers.importCustomers([{ name: 'Four' }, rows[1]!], renaming)).rejects.toBeDefined();
   expect(await find('Four')).toEqual([]);

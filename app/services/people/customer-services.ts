@@ -86,11 +86,9 @@ export class CustomerServices {
       _id: customer._id || `${CUSTOMERS}:${now}:${String(position).padStart(4, '0')}`,
     }));
     const write = async () => {
-      const records = [
-        ...created,
-        ...(await this.merged(changes.filter(({ _id }) => _id.startsWith(`${CUSTOMERS}:`)))),
-      ];
-      return records.length ? this.db.commit(records, [], { sync: isPushed }) : [];
+      const { changed, untouched } = await this.merged(changes.filter(({ _id }) => _id.startsWith(`${CUSTOMERS}:`)));
+      const records = [...created, ...changed];
+      return [...(records.length ? await this.db.commit(records, [], { sync: isPushed }) : []), ...untouched];
     };
     try {
       // Somebody may have changed one of them in between: the rest of it must stay, so all are read again, once.
@@ -234,17 +232,21 @@ export class CustomerServices {
     return ALLERGY_SERIOUSNESS;
   }
 
-  private async merged(changes: readonly Stored<CustomerRecord>[]): Promise<Stored<CustomerRecord>[]> {
-    const changeOf = new Map(changes.map(change => [change._id, change]));
+  /** Whom nothing is said about is not written again: that could undo what another till has changed meanwhile. */
+  private async merged(changes: readonly Stored<CustomerRecord>[]) {
+    const changeOf = new Map(changes.map(({ _id, ...change }) => [_id, change]));
     const keys = [...changeOf.keys()];
     const { rows } = await this.db.instance!.allDocs<Stored<CustomerRecord>>({ keys, include_docs: true });
     const $updatedAt = timeStamp();
-    return rows.flatMap(({ id, doc }) => {
-      if (!doc) return [];
-      const { _rev, $createdAt } = doc;
-      const merged = { ...doc, ...changeOf.get(id), _rev, $createdAt, $updatedAt, $syncedAt: null };
-      return { ...merged, keywords: keywordsOf(merged) };
-    });
+    const [changed, untouched]: Stored<CustomerRecord>[][] = [[], []];
+    for (const doc of rows.flatMap(({ doc }) => doc ?? [])) {
+      const { _id, _rev, $createdAt } = doc;
+      const change = changeOf.get(_id) ?? {};
+      const merged = { ...doc, ...change, _rev, $createdAt, $updatedAt, $syncedAt: null };
+      if (Object.keys(change).length) changed.push({ ...merged, keywords: keywordsOf(merged) });
+      else untouched.push(doc);
+    }
+    return { changed, untouched };
   }
 
   private async edit<Fields>(id: string, change: Fields, codes: { read: string; write: string }): Promise<boolean> {
