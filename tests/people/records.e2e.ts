@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import { PARACETAMOL, stockPharmacy } from '../pos/pharmacy';
-import { backAtCounter, chooseBuyer, nextCustomer, payCash } from '../pos/steps';
+import { backAtCounter, chooseBuyer, nextCustomer, opens, payCash, ringUp } from '../pos/steps';
 import { Pdf, readCsv } from '../support/documents';
 import { chooseFile, savedFile } from '../support/files';
 import { Server } from '../support/server';
@@ -28,10 +28,15 @@ async function openCustomers(till: Till): Promise<void> {
   await till.sees('สร้างลูกค้าใหม่');
 }
 
-it('notes an allergy, warns of it at the counter, and shows and prints the purchase at another till', async () => {
+/** A pull goes behind whatever the till still has to send. */
+const sent = (till: Till) => till.savanto.call('cloud', 'pull', till.account, { collection: 'print', where: [] });
+
+it('notes an allergy, warns of the drug that is in the cart already, and shows and prints the purchase at another till', async () => {
   const server = await Server.open();
   const till = await Till.newShop({ server });
   await stockPharmacy(till, {}, customer('malai', 'มาลัย มีสุข'));
+  await chooseBuyer(till, 'มาลัย มีสุข');
+  await ringUp(till, PARACETAMOL);
 
   await openCustomers(till);
   await till.sees('คลินิกหมอวิชัย', ROW);
@@ -56,24 +61,27 @@ it('notes an allergy, warns of it at the counter, and shows and prints the purch
   await backAtCounter(till);
 
   await till.goTo('/pos');
-  await till.page.waitForSelector('sv-pos[aria-busy=false]', { visible: true });
-  await chooseBuyer(till, 'มาลัย มีสุข');
-  await till.scan(PARACETAMOL);
   expect(await till.answer('เรียกดูข้อมูลการแพ้ยา')).toContain('ตรวจพบการแพ้ยา Paracetamol');
   await till.sees('อันตรายถึงชีวิต', 'sv-customer-drug-allergy-modal');
-  await till.click('sv-customer-drug-allergy-modal [action]');
+  await opens(till, 'sv-customer-drug-allergy-modal');
+  await till.key('Escape');
   await backAtCounter(till);
   await till.sees('Paracetamol', 'sv-selected-items');
   await payCash(till);
   await nextCustomer(till);
-  // A pull goes behind whatever the till still has to send.
-  await till.savanto.call('cloud', 'pull', till.account, { collection: 'print', where: [] });
+  await sent(till);
 
   const other = await Till.join({ server });
   await openCustomers(other);
   await other.click(ROW, 'มาลัย');
   await other.click('[role=tab]:nth-child(3)');
   await other.sees('Paracetamol', 'sv-customer-histories');
+
+  // Noted while the other till has the customer open.
+  await till.write({ _id: 'drug_allergies:customers:malai:aspirin', name: 'Aspirin', keyword: 'aspirin' });
+  await sent(till);
+  await other.click('[role=tab]:nth-child(2)');
+  await other.sees('Aspirin', 'sv-customer-drug-allergy');
 
   await openCustomers(other);
   await other.press('พิมพ์รายงานประวัติลูกค้า');

@@ -4,6 +4,7 @@ import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { medkitOutline, warning } from 'ionicons/icons';
 import { ModalService } from '../../platform/dialogs';
+import { AppServices } from '../../platform/host';
 import { PartySync, type StoredAllergy } from '../../services/people';
 import { CustomerActions, Requests } from '../../store';
 import { LoadState } from '../../widgets/load-state';
@@ -42,9 +43,10 @@ export class CustomerDrugAllergy implements OnInit, OnDestroy {
   private reads = 0;
 
   constructor() {
-    inject(PartySync)
-      .allergiesChanged.pipe(takeUntilDestroyed())
-      .subscribe(() => void this.refresh());
+    const sync = inject(PartySync);
+    sync.allergiesChanged.pipe(takeUntilDestroyed()).subscribe(() => void this.refresh());
+    // The list beside this tab may have been open for hours.
+    if (inject(AppServices).appStage.stage === 'online') void sync.syncAllergies();
   }
 
   ngOnInit(): void {
