@@ -108,6 +108,12 @@ it('lays a change over the customer as he is now', async () => {
   expect(await customers.updateCustomer('customers:nobody', { name: 'X' })).toBeNull();
 });
 
+it('tells a customer who does not exist from one who cannot be read', async () => {
+  expect(await customers.getCustomer('customers:nobody')).toBeNull();
+  vi.spyOn(shop.db, 'one').mockRejectedValueOnce(new Error('disk'));
+  await expect(customers.getCustomer('customers:nobody')).rejects.toThrow('disk');
+});
+
 it('keeps, replaces and removes the picture', async () => {
   const { _id } = await create({ name: 'Ploy', avatar: PICTURE });
   const save = (avatar?: string) => customers.updateCustomer(_id, { name: 'Ploy', avatar });

@@ -7,7 +7,7 @@ import { LocalDatabase } from '../../core/database';
 import type { DrugAllergy } from '../../core/documents';
 import { ALLERGY_SERIOUSNESS, Customer, fillModel } from '../../core/records';
 import { readDate } from '../../core/utils';
-import { LAST, type Stored, againOnConflict, editRecord, report, timeStamp } from '../shared';
+import { LAST, type Stored, againOnConflict, editRecord, report, statusOf, timeStamp } from '../shared';
 import { AVATAR, type Pictured, avatarFile, avatarOf, cacheAvatars } from './avatars';
 import { type StoredAllergy, newAllergy, readAllergies } from './drug-allergies';
 import { changeParty } from './party-changes';
@@ -113,14 +113,16 @@ export class CustomerServices {
     return rows.length;
   }
 
+  /** Null when there is no such customer. Rejects when the record can't be read. */
   async getCustomer(id: string): Promise<Customer | null> {
     try {
       const { _attachments, ...stored } = await this.db.one<Stored<CustomerRecord>>(id);
       const avatar = _attachments?.[AVATAR] ? await this.loadAvatar(stored) : '';
       return fillModel(new Customer(), { ...stored, docId: keyOf(id), avatar });
     } catch (error) {
+      if (statusOf(error) === 404) return null;
       report('[161.010]', error, { _id: id });
-      return null;
+      throw error;
     }
   }
 

@@ -24,7 +24,7 @@ export class CustomerInformationModal {
   /** The copy in a held receipt doesn't say who recorded the customer. */
   protected readonly stored = resource({
     params: () => this.customer()._id,
-    loader: ({ params: id }): Promise<CustomerRecord | null> => this.customers.getCustomer(id),
+    loader: ({ params: id }): Promise<CustomerRecord | null> => this.customers.getCustomer(id).catch(() => null),
   });
 
   protected readonly groups = computed(() => {
