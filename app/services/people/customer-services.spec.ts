@@ -28,7 +28,7 @@ const expectElsewhere = (id: string, record: object) =>
   vi.waitFor(async () => {
     await other.dbCloud.sync(id.slice(0, id.indexOf(':')), []);
     expect(await other.db.one(id)).toMatchObject(record);
-  });
+  }, 30_000);
 
 it('stores a new customer with the allergy, and both reach the other tills', async () => {
   const data = { name: 'Mali Dee', phoneNumber: '0812345678', avatar: PICTURE };
@@ -131,7 +131,7 @@ it('keeps, replaces and removes the picture', async () => {
   await save(btoa('a new face'));
   expect(await picture()).toBe('a new face');
   const inCloud = () => shop.dbCloud.downloadStorage('customers', _id.slice('customers:'.length), 'avatar.jpg');
-  await vi.waitFor(inCloud);
+  await vi.waitFor(inCloud, 30_000);
 
   await save('');
   await expect(picture()).rejects.toMatchObject({ status: 404 });

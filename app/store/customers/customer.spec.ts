@@ -58,7 +58,7 @@ it('changes a listed customer in place, and the remark of each one that is noted
   expect(slice().customers[0]).toMatchObject({ name: 'Wichai 2', hasUpdated: true, remark: `for ${wichai!._id}` });
   await vi.waitFor(async () => {
     for (const { _id } of [wichai!, ying!]) expect(await shop.db.one(_id)).toMatchObject({ remark: `for ${_id}` });
-  });
+  }, 30_000);
 });
 
 it('never shows unread allergies as "none", nor those of somebody else', async () => {
