@@ -5,6 +5,8 @@ export interface RowTag {
   text?: string;
   /** A translation key, in the place of a text. */
   key?: string;
+  /** A document's number: where room is short it loses its day, not the end that tells it from the others. */
+  isNumber?: boolean;
   tone: 'good' | 'bad' | 'warn' | 'info';
   icon?: 'checkmark' | 'person' | 'car' | 'pricetag' | 'document-text' | 'cloud-done';
 }
@@ -29,4 +31,4 @@ export const partyTag = (name: string | null | undefined): RowTag | undefined =>
 
 /** Names the document that was issued from this one. */
 export const successorTag = (link: DocumentLink | null | undefined): RowTag | undefined =>
-  link?.documentNo ? { text: link.documentNo, tone: 'good', icon: 'checkmark' } : undefined;
+  link?.documentNo ? { text: link.documentNo, isNumber: true, tone: 'good', icon: 'checkmark' } : undefined;
