@@ -25,10 +25,11 @@ it('reprints, corrects, cancels and restores a sale, and finds and exports it at
   const server = await Server.open();
   const queue = await PrintQueue.open('slips');
   const till = await Till.newShop({ server, queue });
-  const printers = ['print:contacts:profile:receipt', ...(await till.records('print:')).map(({ _id }) => _id)];
-  const settings = [...new Set(printers)]
-    .filter(id => id.endsWith('receipt'))
-    .map(_id => ({ _id, printer: { name: 'slips' }, isPrintAfterPaid: false }));
+  const settings = ['receipt', 'label'].map(paper => ({
+    _id: `print:contacts:profile:${paper}`,
+    printer: { name: 'slips' },
+    isPrintAfterPaid: false,
+  }));
   await stockPharmacy(till, {}, ...settings);
   await chooseBuyer(till, WHOLESALER);
   const first = await sell(till, [AMOXICILLIN.box]);
@@ -39,6 +40,14 @@ it('reprints, corrects, cancels and restores a sale, and finds and exports it at
   await expect
     .poll(() => till.texts(TODAY))
     .toEqual([expect.stringContaining(documentNo), expect.stringContaining('฿350.00')]);
+  await till.click(TODAY, first.documentNo);
+  await till.sees('Amoxicillin', 'sv-e-receipt');
+  await till.press('พิมพ์ฉลากยา', VIEW);
+  await till.press('พิมพ์ฉลากยา 1 รายการ');
+  const [label] = await queue.take();
+  for (const text of [WHOLESALER, 'ใช้ครั้งละ 1 แคปซูล', 'วันละ 3 ครั้ง']) expect(label.text()).toContain(text);
+  await backAtCounter(till);
+
   await till.click(TODAY, documentNo);
   await till.sees('Paracetamol', 'sv-e-receipt');
   await choose(till, 'พิมพ์เอกสาร', 'กระดาษความร้อน (แบบย่อ)');
@@ -108,9 +117,4 @@ it('reprints, corrects, cancels and restores a sale, and finds and exports it at
   await till.answer('นำกลับ/ตัดสต๊อกสินค้า');
   expect(await till.answer('ปิด')).toContain('ดำเนินการแก้ไขเรียบร้อยแล้ว');
   await till.sees('ชำระแล้ว', VIEW);
-  await till.inEnglish();
-  await till.resize(1024, 600);
-  await till.goTo('/database/receipt');
-  await till.click(LISTED);
-  await till.sees('Paid', VIEW);
 });

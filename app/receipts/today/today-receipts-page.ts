@@ -6,6 +6,7 @@ import { endOfDay, startOfDay } from 'date-fns';
 import { addIcons } from 'ionicons';
 import { clipboardOutline, cloudOfflineOutline } from 'ionicons/icons';
 import { AppServices } from '../../platform/host';
+import { SidebarService } from '../../platform/sidebar';
 import { ReceiptServices } from '../../services/sale';
 import { ReceiptActions, Requests, selectReceipts, type ListedReceipt } from '../../store';
 import { LoadState } from '../../widgets/load-state';
@@ -15,6 +16,8 @@ import { SharedCommonModule } from '../../widgets/shared';
 import { TodayReceiptComponent } from './today-receipt-component';
 
 addIcons({ clipboardOutline, cloudOfflineOutline });
+
+const SIDEBAR_POSITION = 5;
 
 /** The branch's receipts of the day, the newest first: at once those on this computer, then those of the other tills. */
 @Component({
@@ -29,6 +32,7 @@ export class TodayReceiptsPage {
   private readonly receipts = inject(ReceiptServices);
   private readonly requests = inject(Requests);
   private readonly router = inject(Router);
+  private readonly sidebar = inject(SidebarService);
   private readonly store = inject(Store);
 
   protected readonly rows = this.store.selectSignal(selectReceipts);
@@ -53,6 +57,8 @@ export class TodayReceiptsPage {
 
   ionViewWillEnter(): void {
     this.app.view = 'receipts';
+    this.sidebar.setMenuIndex('receipts', SIDEBAR_POSITION);
+    this.sidebar.hideSidebar(false);
     this.isShown.set(true);
   }
 

@@ -43,7 +43,7 @@ export class ReceiptEditing {
   }
 
   async openReceiptRemarkModal(receipt: Receipt): Promise<void> {
-    const answer = await askReceiptRemarks(this.modals, receipt);
+    const answer = await askReceiptRemarks(this.modals, receipt, { withCustomer: false });
     if (!answer.submit) return;
     this.spinner.show();
     try {

@@ -48,8 +48,9 @@ export type RemarkedReceipt = Partial<Record<Exclude<keyof ReceiptRemarks, 'cust
 export function askReceiptRemarks(
   modals: ModalService,
   receipt: RemarkedReceipt,
+  { withCustomer = true } = {},
 ): Promise<DialogResult<ReceiptRemarks & { action: typeof RESYNC }>> {
-  return openPartyDialog(modals, ReceiptRemarkModal, 'receipt-remark-modal', { receipt });
+  return openPartyDialog(modals, ReceiptRemarkModal, 'receipt-remark-modal', { receipt, withCustomer });
 }
 
 /** Edits the references and remarks of a receipt and of its customer, and hands them back; it stores nothing. */
@@ -61,6 +62,8 @@ export function askReceiptRemarks(
 })
 export class ReceiptRemarkModal implements OnInit {
   readonly receipt = input.required<RemarkedReceipt>();
+  /** False for a caller that stores no remark about the customer. */
+  readonly withCustomer = input(true);
 
   protected readonly fields = FIELDS;
   protected readonly receiptFields = ['refNo', 'refNo2', 'documentRemark', 'remark'] as const;
@@ -72,7 +75,7 @@ export class ReceiptRemarkModal implements OnInit {
   ngOnInit(): void {
     const receipt = this.receipt();
     for (const name of this.receiptFields) this.form.controls[name].setValue(receipt[name] ?? '');
-    if (receipt.to?._id) this.form.controls.customerRemark.setValue(receipt.to.remark ?? '');
+    if (receipt.to?._id && this.withCustomer()) this.form.controls.customerRemark.setValue(receipt.to.remark ?? '');
     else this.form.controls.customerRemark.disable();
   }
 
