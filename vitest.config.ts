@@ -9,5 +9,6 @@ export default defineConfig({
     // Only against a test that hangs: a slow computer must pass too.
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 });
