@@ -43,7 +43,9 @@ export function createReceiptInstance(
 
   const billPrices = document.getBillPriceData();
   const vat = billPrices.find(({ slug }) => slug === 'vat7');
-  receipt.setVAT(vat?.enabled === true, vat?.isInclude);
+  // A merged note has a VAT line even when none of its notes has VAT; its receipt is no tax invoice then.
+  const isTaxed = itemType !== 'document' || document.documents.some(({ hasVAT }) => hasVAT);
+  receipt.setVAT(isTaxed && vat?.enabled === true, vat?.isInclude);
   receipt.setBillPrices(billPrices);
   receipt.inventoryUpdatedAt = receipt.reportUpdatedAt = '';
 
