@@ -15,6 +15,7 @@ export const QUOTATIONS: DocumentDescription<Quotation> = {
   view: QuotationView,
   row: quotationRow,
   ownParty: 'branchIssues',
+  locks: ({ deliveredAt }) => ({ recipient: !!deliveredAt }),
   noun: 'ใบเสนอราคา',
   noLines: 'ยังไม่พบรายการสินค้าที่ต้องการเสนอราคา',
 };
@@ -43,6 +44,10 @@ export const DELIVERY_NOTES: DocumentDescription<DeliveryNote> = {
   },
   noun: 'ใบส่งสินค้า',
   noLines: 'ยังไม่พบรายการสินค้าที่ต้องการส่ง',
+  deleteQuestion: ({ deliveredAt }) =>
+    deliveredAt
+      ? { message: 'document.remove_delivered.message', button: 'document.remove_delivered.button' }
+      : undefined,
 };
 
 const BILLING = 'database.billing_note.';

@@ -80,17 +80,20 @@ const inBranch = (branchId: string, items: FieldMap[]): ChangedUnit[] => items.m
 async function takeStock(changes: Changes, sent: StockLot[], receipts: ReceiptKeeper): Promise<FieldMap[]> {
   const answered = new Set<string>();
   const sold = new Set<string>();
+  const delivered = new Set<string>();
   for (const lot of sent) {
     if (canBeSettled(lot)) {
       const settled = await settle(changes, lot);
       for (const { _id = '' } of [settled, ...settled.useStocks]) answered.add(_id);
       if (settled.receipt?._id) sold.add(settled.receipt._id);
+      if (settled.deliveryNote?._id) delivered.add(settled.deliveryNote._id);
     } else if (lot.negative && lot._id) {
       for (const id of await unpack(changes, { ...lot, _id: lot._id })) answered.add(id);
     }
   }
   // Whoever settles a sale: the till that made it may have had no network to ask for its register lines.
   await receipts.requestRegisters(changes, [...sold]);
+  for (const _id of delivered) await receipts.followDelivery(changes, { _id });
   const lots: (FieldMap | undefined)[] = [];
   for (const id of answered) lots.push(await changes.get(LOTS, keyOf(id) ?? ''));
   return lots.filter(lot => lot !== undefined);

@@ -1,12 +1,14 @@
 import { sameValue } from '../../contracts/record-changes';
-import { collectionOf, keyOf, type StoredReceipt } from '../../contracts/rules';
+import { collectionOf, keyOf, type DocumentLink, type StoredReceipt } from '../../contracts/rules';
 import type { Changes } from '../documents/changes';
 import type { WriteRule } from '../documents/documents';
-import { LOTS, type SettledLot } from '../stock/lots';
-import { withUsedLots } from './receipt-lots';
+import { LOTS, isSettled, type Lot, type SettledLot } from '../stock/lots';
+import { deliveredLotIds, withDeliveredLots, withUsedLots } from './receipt-lots';
 import { enterRegisters, requestRegisters } from './registers';
 
 export const RECEIPTS = 'receipts';
+
+type ChainLinks = Partial<Record<'billingNote' | 'mergedInto' | 'receipt', DocumentLink | null>>;
 
 /**
  * The server's part of a stored receipt: the lots its goods came from, and its lines in the drug registers. Receipt,
@@ -33,6 +35,15 @@ export class ReceiptKeeper {
     return keys.length === ids.length;
   }
 
+  /** A delivery may be settled only after it was paid for. */
+  async followDelivery(changes: Changes, deliveryNote: DocumentLink): Promise<void> {
+    const read = async (link?: DocumentLink | null) =>
+      link?._id && keyOf(link._id) ? changes.get<ChainLinks>(collectionOf(link._id), keyOf(link._id)) : undefined;
+    const billed = await read((await read(deliveryNote))?.billingNote);
+    const receipt = ((await read(billed?.mergedInto)) ?? billed)?.receipt;
+    if (receipt?._id) await this.requestRegisters(changes, [receipt._id]);
+  }
+
   /** The receipt may be yet to come; then the rule does it. */
   private async refresh(changes: Changes, key: string): Promise<void> {
     const receipt = await changes.get<StoredReceipt>(RECEIPTS, key);
@@ -51,12 +62,14 @@ export class ReceiptKeeper {
         ['status', '==', 'done'],
       ],
     });
-    const receipt = withUsedLots(
-      after,
-      before,
-      settled.map(({ data }) => data),
-      changes.stamp,
-    );
+    const lots = settled.map(({ data }) => data);
+    for (const id of deliveredLotIds(after)) {
+      const lot = keyOf(id) ? await changes.get<Lot>(LOTS, keyOf(id)) : undefined;
+      if (lot && isSettled(lot)) lots.push(lot);
+    }
+    const receipt = withDeliveredLots(withUsedLots(after, before, lots, changes.stamp), lots, changes.stamp);
+    // A sale's lines are asked for with its settlement. A receipt over a billing note has none.
+    if (receipt.billingNote?._id) await requestRegisters(changes, key);
     const entered = await enterRegisters(changes, key, { ...receipt, _id }, this.utcOffsetMinutes);
     const reportUpdatedAt = receipt.reportUpdatedAt || before?.reportUpdatedAt || (entered ? changes.stamp : '');
     return reportUpdatedAt === (receipt.reportUpdatedAt ?? '') ? receipt : { ...receipt, reportUpdatedAt };

@@ -1,5 +1,12 @@
 import type { FieldMap } from '../../contracts/cloud';
-import { isOfUnit, toNumber, type StockLot, type StoredReceipt, type StoredReceiptLine } from '../../contracts/rules';
+import {
+  isOfUnit,
+  toNumber,
+  type DocumentSummary,
+  type StockLot,
+  type StoredReceipt,
+  type StoredReceiptLine,
+} from '../../contracts/rules';
 import { isPending, type SettledLot } from '../stock/lots';
 
 /**
@@ -14,9 +21,29 @@ export function withUsedLots(
 ): StoredReceipt {
   const lines = productLines(receipt);
   if (!lines) return receipt;
+  const items = settledLines(lines, (before && productLines(before)) ?? [], settled);
+  const isOpen = items.some(line => line.stockStatus !== 'done' && line.stocks?.some(isPending));
+  const inventoryUpdatedAt =
+    receipt.inventoryUpdatedAt || before?.inventoryUpdatedAt || (settled.length && !isOpen ? now : '');
+  return { ...receipt, items, ...(inventoryUpdatedAt && { inventoryUpdatedAt }) };
+}
+
+/** The same for a receipt over merged billing notes, whose goods stand inside each of them. */
+export function withDeliveredLots(receipt: StoredReceipt, settled: readonly SettledLot[], now: string): StoredReceipt {
+  const notes = billedNotes(receipt);
+  if (!notes.length || !settled.length) return receipt;
+  const items = notes.map(note => {
+    const lines = productLines(note);
+    const ids = lotIdsOf(note);
+    const own = settled.filter(({ _id }) => ids.includes(_id));
+    return lines ? { ...note, items: settledLines(lines, [], own) } : note;
+  });
+  return { ...receipt, items, inventoryUpdatedAt: receipt.inventoryUpdatedAt || now };
+}
+
+function settledLines(lines: StoredReceiptLine[], linesBefore: StoredReceiptLine[], settled: readonly SettledLot[]) {
   const lotsOfLines = assign(lines, settled);
-  const linesBefore = (before && productLines(before)) ?? [];
-  const items = lines.map((line, index) => {
+  return lines.map((line, index) => {
     const lineBefore = linesBefore[index]?._id === line._id ? linesBefore[index] : undefined;
     const fromLots = lotsOfLines[index]?.flatMap(lot => lot.useStocks);
     const useStocks = [line.useStocks, lineBefore?.useStocks, fromLots].find(known => known?.length);
@@ -30,10 +57,6 @@ export function withUsedLots(
     );
     return { ...line, useStocks: corrected ?? [], stockStatus: 'done' as const };
   });
-  const isOpen = items.some(line => line.stockStatus !== 'done' && line.stocks?.some(isPending));
-  const inventoryUpdatedAt =
-    receipt.inventoryUpdatedAt || before?.inventoryUpdatedAt || (settled.length && !isOpen ? now : '');
-  return { ...receipt, items, ...(inventoryUpdatedAt && { inventoryUpdatedAt }) };
 }
 
 /** A till sends all lines when it has changed one, and may have been offline while another corrected a cost. */
@@ -47,11 +70,25 @@ function withLatestCost(lot: StockLot, copies: (StockLot | null | undefined)[]):
   );
 }
 
+const billedNotes = ({ itemType, items }: StoredReceipt): DocumentSummary[] =>
+  itemType === 'document' && areRecords(items) ? (items as DocumentSummary[]) : [];
+
+const lotIdsOf = ({ deliveryNote }: StoredReceipt | DocumentSummary): string[] =>
+  Array.isArray(deliveryNote?.lotIds) ? deliveryNote.lotIds.filter(id => typeof id === 'string') : [];
+
+/** The pending lots of the deliveries that a receipt is paid for. */
+export const deliveredLotIds = (receipt: StoredReceipt): string[] =>
+  [receipt, ...billedNotes(receipt)].flatMap(lotIdsOf);
+
+/** All goods that a receipt is paid for, also those inside merged billing notes. */
+export const soldLines = (receipt: StoredReceipt): StoredReceiptLine[] =>
+  [receipt, ...billedNotes(receipt)].flatMap(document => productLines(document) ?? []);
+
 /**
  * The lines of a receipt over products; a receipt over other documents has none. Neither has one that can't be read:
  * it is stored as it came, for a sale must not be lost over its form.
  */
-export function productLines({ itemType, items }: StoredReceipt): StoredReceiptLine[] | undefined {
+function productLines({ itemType, items }: { itemType?: string; items?: unknown }): StoredReceiptLine[] | undefined {
   return itemType !== 'document' && areRecords(items) && items.every(isLine)
     ? (items as StoredReceiptLine[])
     : undefined;

@@ -7,7 +7,7 @@ import {
   type StoredReceipt,
   type StoredReceiptLine,
 } from '../../contracts/rules';
-import { productLines } from './receipt-lots';
+import { soldLines } from './receipt-lots';
 
 /** The registers of sales; the register of purchases, ข.ย.9, is filled from goods receipts. */
 const SALE_REGISTERS = ['report10', 'report11', 'report12', 'report13'];
@@ -41,7 +41,7 @@ export interface RegisterEntries {
 
 /** What a receipt enters into the registers. */
 export function registerEntries(receipt: StoredReceipt): RegisterEntries[] {
-  const lines = productLines(receipt) ?? [];
+  const lines = soldLines(receipt);
   return SALE_REGISTERS.map(register => ({
     register,
     lines: lines.filter(line => line.reports?.includes(register)).map(line => registerLine(receipt, line)),
@@ -60,7 +60,7 @@ function registerLine(receipt: StoredReceipt, line: StoredReceiptLine): Register
     itemId: line._id,
     displayName: line.displayName || line.name,
     unit: { _id, name, weight, weightUnit },
-    lotNo: [...new Set(lots.map(lot => lot.lotNo).filter(Boolean))].join(', '),
+    lotNo: [...new Set(lots.map(lot => lot.lotNo).filter(Boolean))].join(', ') || (line.lotNo ?? ''),
     quantity: line.quantity ?? 0,
     manufacturer: line.manufacturer ?? '',
     stock: lot

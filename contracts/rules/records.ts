@@ -9,7 +9,14 @@ export type BranchLink = { _id?: string; branchId?: string; name?: string; branc
 export type PersonLink = { _id?: string; name?: string };
 
 /** Points from one document to another that was made from it or that it was made from; to a delivery note, with its day. */
-export type DocumentLink = { _id?: string; documentNo?: string; createdAt?: string; sentDate?: string };
+export type DocumentLink = {
+  _id?: string;
+  documentNo?: string;
+  createdAt?: string;
+  sentDate?: string;
+  /** Of a delivery note: the pending lots that its goods left the stock as. */
+  lotIds?: string[];
+};
 
 export type Bookkeeping = {
   _rev?: string;
@@ -259,6 +266,10 @@ export type StoredReceiptLine = {
   stocks: StockLot[];
   /** The lots that the sale finally drew from, written by the server when it settles them. */
   useStocks?: StockLot[];
+  /** As they were typed into a billing note. */
+  lotNo?: string;
+  manufacturedDate?: string;
+  expiredDate?: string;
   content: ItemContent;
   stockStatus: 'pending' | 'done';
   manufacturer: string | null;

@@ -6,16 +6,22 @@ import { TradeDocument } from './trade-document';
 
 const newId = (collection: string) => `${collection}:${timeStamp()}`;
 
-export class Quotation extends TradeDocument {
+/** A quotation or a delivery note: its goods leave the stock once, whatever is deleted and issued anew afterwards. */
+export class DeliverableDocument extends TradeDocument {
+  /** When its goods left. From then on they can't be changed. */
+  deliveredAt?: string | null;
+  /** The pending lots that they left as. */
+  lotIds?: string[];
+}
+
+export class Quotation extends DeliverableDocument {
   getQuotationId(): string {
     return newId('quotations');
   }
 }
 
-export class DeliveryNote extends TradeDocument {
+export class DeliveryNote extends DeliverableDocument {
   receipt?: DocumentLink | null;
-  /** When its goods left the stock. It outlasts the billing note: they don't leave again, and its lines stay locked. */
-  deliveredAt?: string | null;
 
   getDeliveryNoteId(): string {
     return newId('delivery_notes');
@@ -26,6 +32,8 @@ export class DeliveryNote extends TradeDocument {
 export class BillingNote extends TradeDocument {
   declare itemType?: DocumentItemMode;
   deliveryNotes?: string[] | null;
+  /** The note that asks for its sum in its place, while it is cancelled. */
+  mergedInto?: DocumentLink | null;
   receipt?: DocumentLink | null;
 
   getBillingNoteId(): string {

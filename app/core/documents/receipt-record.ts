@@ -107,6 +107,7 @@ function keywordsOf({ to, items, documentNo, refNo, refNo2 }: TradeDocument): st
 function storedLine(line: DocumentLine): StoredReceiptLine {
   const name = line.name || line.displayName || '';
   const { prices: _, stocks: __, ...unit } = line.unit ?? {};
+  const { lotNo, manufacturedDate, expiredDate } = line;
   return {
     _id: line._id,
     displayName: name,
@@ -130,6 +131,7 @@ function storedLine(line: DocumentLine): StoredReceiptLine {
     unit,
     stock: line.stock ? storedLot(line.stock) : null,
     stocks: (line.stocks ?? []).map(storedLot),
+    ...withoutGaps({ lotNo, manufacturedDate, expiredDate }),
     content: storedContent(line),
     stockStatus: 'pending',
     manufacturer: line.manufacturer || null,

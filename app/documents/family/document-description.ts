@@ -70,7 +70,7 @@ export interface DocumentDescription<Model extends TradeDocument = TradeDocument
   alwaysAsksToAdd?: boolean;
   /** Keys that take the place of the usual messages. The question is given the number as `value`. */
   toasts?: Record<DocumentNews, string>;
-  deleteQuestion?(document: Model): { message: string; button: string };
+  deleteQuestion?(document: Model): { message: string; button: string } | undefined;
 }
 
 export type DocumentNews = 'created' | 'updated' | 'deleted';

@@ -8,12 +8,13 @@ import { documentModel, newDocumentRecord } from './document-records';
  * - `gone`: the document doesn't exist any more
  * - `locked`: a further document was issued from it, or its goods are in stock
  * - `canceled`: it was cancelled
+ * - `delivered`: its goods have left the stock, and can't be changed
  * - `changed`: it isn't what the user saw when asking for the deed
  * - `unconfirmed`: the line broke before the server answered; the deed happens whole, or not at all, once it is back
  */
 export class DocumentRefusal extends Error {
   constructor(
-    readonly reason: 'gone' | 'locked' | 'canceled' | 'changed' | 'unconfirmed',
+    readonly reason: 'gone' | 'locked' | 'canceled' | 'delivered' | 'changed' | 'unconfirmed',
     /** The document that stands in the way, as it is stored. */
     readonly document?: { _id?: string; documentNo?: string },
   ) {

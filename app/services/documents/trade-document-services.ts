@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { Condition, FieldMap } from '../../../contracts/cloud';
 import { MAIN_BRANCH } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
-import { DeliveryNote, type TradeDocument } from '../../core/documents';
+import { DeliverableDocument, type TradeDocument } from '../../core/documents';
 import { readDate } from '../../core/utils';
 import { ContactServices, CustomerServices } from '../people';
 import { statusOf } from '../shared';
@@ -167,8 +167,8 @@ function rewrite<Kind extends DocumentKind>(
   if (isLocked(kind, stored)) throw new DocumentRefusal('locked', stored);
   // The form may have been opened before the note was merged, or before its goods left.
   if (stored.status === 'canceled') throw new DocumentRefusal('canceled', stored);
-  if (stored instanceof DeliveryNote && stored.deliveredAt && goodsOf(stored) !== goodsOf(edited))
-    throw new DocumentRefusal('changed', stored);
+  if (stored instanceof DeliverableDocument && stored.deliveredAt && goodsOf(stored) !== goodsOf(edited))
+    throw new DocumentRefusal('delivered', stored);
   const fields = editedFields(kind, edited);
   deed.change(stored._id, fields);
   return documentModel(kind, { ...stored.toJSON(), ...fields });

@@ -1,6 +1,5 @@
 import { MAIN_BRANCH, toNumber } from '../../../contracts/rules';
 import type { BillingNote, DeliveryNote } from '../../core/documents';
-import { randomCode } from '../../core/utils';
 import { MovementReferenceType, MovementSource, MovementType, type MovementInput } from '../movements';
 import type { HistoryInput } from '../products';
 import { saleHistories, soldItem, type SoldLot } from '../sale';
@@ -39,12 +38,12 @@ export const deliveryMovements = (lots: readonly SoldLot[], { _id, documentNo }:
     referenceNo: documentNo ?? '',
   }));
 
-/** What the customer's page tells of a delivery; nothing for a customer without a record. */
-export function createCustomerHistory(note: DeliveryNote, billingNote: BillingNote, createdAt: string) {
+/** What the customer's page tells of a delivery, under one id however often it is billed. Nothing without a customer. */
+export function createCustomerHistory(note: DeliveryNote, billingNote: BillingNote) {
   const customerId = note.to?._id;
   if (!customerId) return undefined;
-  // Two tills may deliver to one customer in the same millisecond.
-  const key = `${customerId}:${createdAt}:${randomCode(4)}`;
+  const createdAt = note.deliveredAt;
+  const key = `${customerId}:${createdAt}`;
   const branchId = note.branch?._id || billingNote.branch?._id || MAIN_BRANCH;
   return {
     _id: `customer_histories:${key}`,

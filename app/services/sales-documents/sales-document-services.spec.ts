@@ -10,6 +10,7 @@ import { InventoryMovementService } from '../movements';
 import { ReceiptServices } from '../sale';
 import { InventoryStatementService } from '../stock-card';
 import { SalesDocumentServices } from '.';
+import { DeliveredStock } from './delivered-stock';
 
 const DAY = '2026-05-04T03:00:00.000Z';
 const issuer = { branch, user: { _id: 'contacts:owner', name: 'สมศรี' } };
@@ -111,9 +112,10 @@ it('takes the goods once, however often their note is billed', async () => {
   const freed = await documents.get('deliveryNote', note._id);
   expect(freed.billingNote).toBeNull();
   const more = await noteOf(item, { lines: [[6, 21.4]] });
-  await expect(documents.update('deliveryNote', note._id, more)).rejects.toMatchObject({ reason: 'changed' });
+  await expect(documents.update('deliveryNote', note._id, more)).rejects.toMatchObject({ reason: 'delivered' });
   await documents.update('deliveryNote', note._id, Object.assign(freed, { remark: 'billed anew' }));
-  await sales.issueReceipt((await bill(freed)).billingNote, new Date(DAY));
+  const { billingNote } = await bill(freed);
+  await sales.issueReceipt(billingNote, new Date(DAY));
   expect(await stockInCloud(shop, item)).toBe(7);
   expect(await inCloud('inventory_movements', ['referenceId', '==', note._id])).toMatchObject([
     { movementType: 'delivery_note_out', quantity: -5, branchId: MAIN_BRANCH },
@@ -124,7 +126,87 @@ it('takes the goods once, however often their note is billed', async () => {
   expect(await inCloud('item_histories', ['itemId', '==', item._id])).toMatchObject([
     { historyType: 'delivery_note:delivery', sumInStock: 7, remark: expect.stringContaining(note.documentNo!) },
   ]);
-  expect(await inCloud('customer_histories', ['deliveryNote._id', '==', note._id])).toHaveLength(1);
+  expect(await inCloud('customer_histories', ['deliveryNote._id', '==', note._id])).toMatchObject([
+    { billingNote: { _id: billingNote._id } },
+  ]);
+});
+
+it("takes a quotation's goods once, also when its delivered note is deleted and issued anew", async () => {
+  const item = await stocked(shop, [12]);
+  const quotation = await quote(item);
+  const first = await bill((await sales.issueDeliveryNote(quotation, DAY)).deliveryNote);
+  await settled(item, 7);
+  await sales.deleteBillingNote(first.billingNote._id);
+  await sales.deleteDeliveryNote(first.deliveryNote._id);
+
+  const edit = async (lines: Terms['lines']) =>
+    documents.update('quotation', quotation._id, await quote(item, { lines }));
+  await expect(edit([[6, 21.4]])).rejects.toMatchObject({ reason: 'delivered' });
+  const second = await bill((await sales.issueDeliveryNote(await edit([[5, 20]]), DAY)).deliveryNote);
+  const { receipt } = await sales.issueReceipt(second.billingNote, new Date(DAY));
+  expect(await stockInCloud(shop, item)).toBe(7);
+  expect(await shop.db.one(receipt._id)).toMatchObject({ items: [{ useStocks: [{ lotNo: 'L1', quantity: 5 }] }] });
+  expect(await inCloud('customer_histories', ['createdAt', '==', first.deliveryNote.deliveredAt])).toMatchObject([
+    { grandTotal: expect.closeTo(100), deliveryNote: { _id: second.deliveryNote._id } },
+  ]);
+});
+
+describe('a delivered medicine', () => {
+  const medicine = () => stocked(shop, [3, 9], { reports: ['report11'], manufacturer: 'GPO' });
+  const registered = async ({ _id }: Product) =>
+    (await inCloud('reports', ['type', '==', 'report11']))
+      .flatMap(({ items }) => items as { itemId: string }[])
+      .filter(({ itemId }) => itemId === _id);
+  const bothLots = [
+    { lotNo: 'L1', quantity: 3, costPerUnit: 70 },
+    { lotNo: 'L2', quantity: 2, costPerUnit: 70 },
+  ];
+
+  it('is in the register with its receipt, which knows the lots that were taken and the one that was typed', async () => {
+    const item = await medicine();
+    const note = await billOf(item);
+    await vi.waitFor(
+      async () => expect(await inCloud('inventory_stocks', ['stockType', '==', 'pending'])).toEqual([]),
+      20_000,
+    );
+    note.items[0].lotNo = 'TYPED';
+    const { receipt } = await sales.issueReceipt(await documents.update('billingNote', note._id, note), new Date(DAY));
+    expect(await shop.db.one(receipt._id)).toMatchObject({
+      $syncedAt: expect.any(String),
+      items: [{ lotNo: 'TYPED', stockStatus: 'done', useStocks: bothLots }],
+    });
+    expect(await registered(item)).toMatchObject([
+      { quantity: 5, lotNo: 'L1, L2', manufacturer: 'GPO', to: clinic, status: '' },
+    ]);
+  });
+
+  it('is there from inside a merged note too, and gets its lots when they are settled after the payment', async () => {
+    const item = await medicine();
+    const stock = shop.get(DeliveredStock);
+    const settle = vi.spyOn(stock, 'settle').mockResolvedValue();
+    const notes = [await billOf(item), await billOf(item, { lines: [[1, 10]] })];
+    const lots = settle.mock.calls.flatMap(([some]) => some);
+    settle.mockRestore();
+    const { receipt } = await sales.issueReceipt((await merge(notes)).billingNote, new Date(DAY));
+    expect(await registered(item)).toMatchObject([{ quantity: 5 }, { quantity: 1 }]);
+
+    await stock.settle(lots);
+    expect(await inCloud('receipts', ['_id', '==', receipt._id])).toMatchObject([
+      { items: [{ items: [{ useStocks: bothLots }] }, { items: [{ useStocks: [{ lotNo: 'L2', quantity: 1 }] }] }] },
+    ]);
+    expect(await registered(item)).toMatchObject([{ lotNo: 'L1, L2' }, { lotNo: 'L2' }]);
+    await shop.get(ReceiptServices).deleteReceipt(receipt);
+    expect(await registered(item)).toMatchObject([{ status: 'deleted' }, { status: 'deleted' }]);
+  });
+});
+
+it.each<[Terms['vat'], boolean]>([
+  ['none', false],
+  ['on top', true],
+])('makes a tax invoice of a merged note only when there is VAT in it: %s', async (vat, hasVAT) => {
+  const item = await stocked(shop, [12]);
+  const { billingNote } = await merge([await billOf(item, { vat: 'none' }), await billOf(item, { vat })]);
+  expect((await sales.issueReceipt(billingNote, new Date(DAY))).receipt.hasVAT).toBe(hasVAT);
 });
 
 it('frees a billing note with its receipt, returns no goods, and never lets two receipts stand for it', async () => {
@@ -201,9 +283,12 @@ it('merges all notes or none, and brings back those that still exist', async () 
   await expect(documents.update('billingNote', notes[0]._id, notes[0])).rejects.toMatchObject({ reason: 'canceled' });
 
   await sales.deleteBillingNote(notes[1]._id);
-  expect((await documents.get('deliveryNote', notes[1].deliveryNote!._id!)).billingNote).toBeNull();
+  const delivery = () => documents.get('deliveryNote', notes[1].deliveryNote!._id!);
+  expect((await delivery()).billingNote).toMatchObject({ _id: merged._id });
+  await expect(bill(await delivery())).rejects.toMatchObject({ reason: 'locked' });
   await sales.deleteBillingNote(merged._id);
-  const back = { status: 'pending', canceledAt: null };
+  expect((await delivery()).billingNote).toBeNull();
+  const back = { status: 'pending', canceledAt: null, mergedInto: null };
   expect(await stored()).toMatchObject([back, { _id: '' }, back]);
 });
 

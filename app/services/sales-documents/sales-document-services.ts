@@ -1,8 +1,15 @@
 import { Injectable, inject } from '@angular/core';
 import type { FieldMap } from '../../../contracts/cloud';
-import { toSatang, toNumber, type DocumentLink, type Party } from '../../../contracts/rules';
+import { keyOf, toSatang, toNumber, type DocumentLink, type Party } from '../../../contracts/rules';
 import { CloudDatabase } from '../../core/cloud';
-import type { BillingNote, DeliveryNote, Quotation, Receipt, TradeDocument } from '../../core/documents';
+import type {
+  BillingNote,
+  DeliverableDocument,
+  DeliveryNote,
+  Quotation,
+  Receipt,
+  TradeDocument,
+} from '../../core/documents';
 import { Logger } from '../../core/logger';
 import { randomCode } from '../../core/utils';
 import {
@@ -14,8 +21,8 @@ import {
   type DocumentDeed,
   type DocumentModels,
 } from '../documents';
-import { ReceiptServices, type SoldLot } from '../sale';
-import { newCloudRecord, report, statusOf } from '../shared';
+import { ReceiptReport, ReceiptServices, type SoldLot } from '../sale';
+import { report, statusOf } from '../shared';
 import { DeliveredStock } from './delivered-stock';
 import { createCustomerHistory } from './delivery-records';
 import {
@@ -56,6 +63,7 @@ export class SalesDocumentServices {
   private readonly dbCloud = inject(CloudDatabase);
   private readonly documents = inject(TradeDocumentServices);
   private readonly receipts = inject(ReceiptServices);
+  private readonly receiptReport = inject(ReceiptReport);
   private readonly stock = inject(DeliveredStock);
 
   /** No goods move yet. */
@@ -64,7 +72,7 @@ export class SalesDocumentServices {
       const source = await requireOpen(deed, 'quotation', seen);
       const draft = createDeliveryNoteInstance(source, date, user);
       draft.quotation = linkTo(source, deed.now);
-      const deliveryNote = deed.create('deliveryNote', draft);
+      const deliveryNote = deed.create('deliveryNote', draft, departureOf(source));
       const quotation = change(deed, 'quotation', source, { deliveryNote: linkTo(deliveryNote, deed.now) });
       return { quotation, deliveryNote };
     });
@@ -77,18 +85,21 @@ export class SalesDocumentServices {
       const delivery = await this.documents.perform(async deed => {
         const source = await requireOpen(deed, 'deliveryNote', seen);
         const sentDate = source.sentDate || header.date;
+        const isFirst = !source.deliveredAt;
+        const sent = documentModel('deliveryNote', { ...source.toJSON(), sentDate });
+        lots = isFirst ? await this.stock.take(deed, sent, issuer.user) : [];
+        if (isFirst) Object.assign(sent, { deliveredAt: deed.now, lotIds: lots.map(({ _id }) => _id) });
         const draft = createBillingNoteInstance(source, header, issuer);
-        draft.deliveryNote = billedLink(source, sentDate, deed.now);
+        draft.deliveryNote = billedLink(sent, deed.now);
         draft.quotation = nameOf(source.quotation);
         const billingNote = deed.create('billingNote', draft);
         const deliveryNote = change(deed, 'deliveryNote', source, {
           billingNote: linkTo(billingNote, deed.now),
           sentDate,
-          deliveredAt: source.deliveredAt || deed.now,
+          ...departureOf(sent),
         });
-        lots = source.deliveredAt ? [] : await this.stock.take(deed, deliveryNote, issuer.user);
-        const history = !source.deliveredAt && createCustomerHistory(deliveryNote, billingNote, deed.now);
-        if (history) deed.add([newCloudRecord('customer_histories', history)]);
+        const history = createCustomerHistory(deliveryNote, billingNote);
+        if (history) deed[isFirst ? 'insert' : 'set'](history._id, history);
         return { deliveryNote, billingNote };
       });
       void this.stock.settle(lots);
@@ -128,7 +139,8 @@ export class SalesDocumentServices {
       const stranger = open.find(({ itemType, to }) => itemType === 'document' || to?._id !== header.to?._id);
       if (stranger) throw new DocumentRefusal('changed', stranger);
       const billingNote = deed.create('billingNote', createMergedNoteInstance(open, header, issuer));
-      const canceled = { status: 'canceled', canceledAt: deed.now, $updatedAt: deed.now };
+      const mergedInto = linkTo(billingNote, deed.now);
+      const canceled = { status: 'canceled', canceledAt: deed.now, mergedInto, $updatedAt: deed.now };
       return { billingNote, sources: open.map(source => change(deed, 'billingNote', source, canceled)) };
     });
   }
@@ -139,57 +151,88 @@ export class SalesDocumentServices {
     date: Date,
     user?: Party,
   ): Promise<{ billingNote: BillingNote; receipt: Receipt }> {
-    const { record, ...issued } = await this.documents.perform(async deed => {
+    const issued = await this.documents.perform(async deed => {
       const source = await requireOpen(deed, 'billingNote', seen);
       const mode = source.itemType === 'document' ? 'document' : 'item';
       const receipt = this.receipts.createReceiptInstance(source, mode, user, undefined, { date });
       receipt._id = `${receipt._id}:${randomCode(4)}`;
       receipt.billingNote = linkTo(source, deed.now);
       receipt.quotation = nameOf(source.quotation);
-      receipt.deliveryNote = nameOf(source.deliveryNote);
+      // By the lots the server tells each line where its goods came from.
+      receipt.deliveryNote = { ...nameOf(source.deliveryNote), lotIds: source.deliveryNote?.lotIds };
       const cash = toNumber(receipt.grandTotal);
       receipt.pay(cash, { cash }, false, { paidAt: date });
       const record = { ...(await receipt.archive(receipt._id)), $createdAt: deed.now, $updatedAt: deed.now };
       deed.insert(record._id, record);
       const billingNote = change(deed, 'billingNote', source, { receipt: linkTo(receipt, deed.now) });
-      return { billingNote, receipt, record };
+      return { billingNote, receipt };
     });
-    // Like a sale, it also lies on the till that made it. The cloud has it either way.
-    await this.dbCloud.pull('receipts', [record]).catch((error: unknown) => Logger.warn('receipt not copied', error));
+    // It may be dated back.
+    this.receiptReport.forget();
+    await this.copyReceipt(issued.receipt._id).catch((error: unknown) => Logger.warn('receipt not copied', error));
     return issued;
   }
 
-  /** Frees its quotation. Answers the note as it was; one that is gone already is no failure. */
+  /**
+   * Frees its quotation, which remembers goods that have left. Answers the note as it was; one that is gone already is
+   * no failure.
+   */
   deleteDeliveryNote(id: string): Promise<DeliveryNote | undefined> {
     return this.documents.perform(async deed => {
       const note = await deed.read('deliveryNote', id);
       if (!note) return undefined;
       if (note.status !== 'canceled' && isLocked('deliveryNote', note)) throw new DocumentRefusal('locked', note);
       const quotation = await deed.read('quotation', note.quotation?._id ?? '');
-      if (quotation?.deliveryNote?._id === id) deed.change(quotation._id, { deliveryNote: null });
+      if (quotation?.deliveryNote?._id === id) deed.change(quotation._id, { deliveryNote: null, ...departureOf(note) });
       deed.remove(id);
       return note;
     });
   }
 
-  /** Frees its delivery note, or brings back those of the notes merged into it that still exist. */
+  /**
+   * Frees its delivery note, unless a merged note still asks for those goods: that one is its billing note from then on.
+   * A merged note brings back the notes in it, and frees the delivery notes of those that are gone.
+   */
   deleteBillingNote(id: string): Promise<BillingNote | undefined> {
     return this.documents.perform(async deed => {
       const note = await deed.read('billingNote', id);
       if (!note) return undefined;
       if (isLocked('billingNote', note)) throw new DocumentRefusal('locked', note);
-      const delivered = await deed.read('deliveryNote', note.deliveryNote?._id ?? '');
-      if (delivered?.billingNote?._id === id) {
-        const deliveredAt = delivered.deliveredAt || delivered.billingNote.createdAt || deed.now;
-        deed.change(delivered._id, { billingNote: null, deliveredAt });
-      }
-      const lines = note.itemType === 'document' ? note.documents : [];
-      for (const source of await Promise.all(lines.map(line => deed.read('billingNote', line._id ?? ''))))
-        if (source) deed.change(source._id, { status: 'pending', canceledAt: null, $updatedAt: deed.now });
+      await relink(deed, note.deliveryNote, id, note.mergedInto ?? null);
+      const reopened = { status: 'pending', canceledAt: null, mergedInto: null, $updatedAt: deed.now };
+      await Promise.all(
+        (note.itemType === 'document' ? note.documents : []).map(async line => {
+          const source = await deed.read('billingNote', line._id ?? '');
+          if (source) deed.change(source._id, reopened);
+          else await relink(deed, line.deliveryNote, id, null);
+        }),
+      );
       deed.remove(id);
       return note;
     });
   }
+
+  /** Like a sale, a receipt also lies on the till that made it: as the server has completed it. */
+  private async copyReceipt(id: string): Promise<void> {
+    const record = await this.dbCloud.getDataOnCloud('receipts', keyOf(id));
+    if (record) await this.dbCloud.pull('receipts', [record]);
+  }
+}
+
+/** What tells that the goods have left; nothing while they haven't. */
+const departureOf = ({ deliveredAt, lotIds = [] }: DeliverableDocument): FieldMap =>
+  deliveredAt ? { deliveredAt, lotIds } : {};
+
+/** Gives a delivery note another billing note, or none, in place of one that is deleted. */
+async function relink(
+  deed: DocumentDeed,
+  deliveryNote: DocumentLink | null | undefined,
+  deletedId: string,
+  billingNote: DocumentLink | null,
+): Promise<void> {
+  const note = await deed.read('deliveryNote', deliveryNote?._id ?? '');
+  if (note?.billingNote?._id !== deletedId) return;
+  deed.change(note._id, { billingNote, deliveredAt: note.deliveredAt || note.billingNote.createdAt || deed.now });
 }
 
 /** What the user has agreed to: who gets what, and for how much. */
@@ -225,8 +268,8 @@ const nameOf = (link?: DocumentLink | null): DocumentLink | undefined =>
   link?._id ? { _id: link._id, documentNo: link.documentNo } : undefined;
 
 /** A billing note keeps the sums of its delivery note: the papers of a merged note list them. */
-function billedLink(note: DeliveryNote, sentDate: string, createdAt: string) {
-  const { refNo, refNo2, subtotal, grandTotal } = note;
+function billedLink(note: DeliveryNote, createdAt: string) {
+  const { sentDate, lotIds, refNo, refNo2, subtotal, grandTotal } = note;
   const billPrices = note.getBillPriceData();
-  return { ...linkTo(note, createdAt), sentDate, refNo, refNo2, subtotal, billPrices, grandTotal };
+  return { ...linkTo(note, createdAt), sentDate, lotIds, refNo, refNo2, subtotal, billPrices, grandTotal };
 }
