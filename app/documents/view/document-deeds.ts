@@ -5,6 +5,7 @@ import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { Logger } from '../../core/logger';
 import { DocumentRefusal } from '../../services/documents';
+import { statusOf } from '../../services/shared';
 
 /** How the pages do something with stored documents: online only, one thing at a time, and a failure is told. */
 @Injectable({ providedIn: 'root' })
@@ -38,6 +39,7 @@ export class DocumentDeeds {
       return await work();
     } catch (error) {
       if (error instanceof DocumentRefusal) void this.toast.danger(this.wordsFor(error));
+      else if (statusOf(error) === 0) void this.toast.danger(this.i18n.text('app.offline_mode'));
       else {
         Logger.error('deed not done', error);
         void this.toast.warning(failureText ?? this.wordsFor());
