@@ -10,5 +10,6 @@ export * from './open-receipts';
 export * from './parties';
 export * from './pending-stock';
 export * from './pos-item';
+export * from './printed-lot';
 export * from './receipt';
 export * from './trade-document';

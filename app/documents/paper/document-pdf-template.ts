@@ -1,3 +1,4 @@
+import { printedLot } from '../../core/documents';
 import { ThaiBahtText } from '../../core/text';
 import { dateInWords } from '../../core/utils';
 import {
@@ -22,7 +23,6 @@ import {
   itemName,
   joined,
   lotDates,
-  lotOf,
   nameLine,
   nameWithTaxId,
   taxIdLine,
@@ -202,7 +202,7 @@ export abstract class DocumentPdfTemplate extends PdfTemplate {
   }
 
   private goodsRow(line: PrintLine): Row {
-    const lot = this.options.displayStockInfo === false ? {} : lotOf(line);
+    const lot = this.options.displayStockInfo === false ? {} : printedLot(line);
     return {
       barcode: line.barcode || line.unit?.barcode,
       description: joined([itemName(line), lot.lotNo && `Lot No: ${lot.lotNo}`, lotDates(lot)], '\n'),

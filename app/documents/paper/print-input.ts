@@ -1,5 +1,5 @@
 import type { DocumentLink, Party } from '../../../contracts/rules';
-import type { DocumentLine, TradeDocument } from '../../core/documents';
+import type { DocumentLine, PrintedLot, TradeDocument } from '../../core/documents';
 import { dateInWords } from '../../core/utils';
 
 type Amount = number | null;
@@ -15,15 +15,13 @@ export interface PrintBillPrice {
   price?: Amount;
 }
 
-type Lot = { lotNo?: Text; manufacturedDate?: Text; expiredDate?: Text };
-
 /** A line of goods or, in a document over other documents, the summary of one of them. */
 export interface PrintLine
-  extends Lot, Pick<DocumentLine, 'name' | 'displayName' | 'barcode' | 'unit' | 'selectorType'> {
+  extends PrintedLot, Pick<DocumentLine, 'name' | 'displayName' | 'barcode' | 'unit' | 'selectorType'> {
   product?: { name?: string } | null;
-  useStocks?: Lot[] | null;
-  stocks?: Lot[] | null;
-  stock?: Lot | null;
+  useStocks?: PrintedLot[] | null;
+  stocks?: PrintedLot[] | null;
+  stock?: PrintedLot | null;
   quantity?: Amount;
   pricePerUnit?: Amount;
   discountPrice?: Amount;
@@ -118,15 +116,5 @@ export const contactLine = (party?: PrintParty): string =>
 
 export const itemName = (line: PrintLine): string => line.name || line.displayName || line.product?.name || 'UNKNOWN';
 
-export const lotDates = ({ manufacturedDate: made, expiredDate: expires }: Lot): string =>
+export const lotDates = ({ manufacturedDate: made, expiredDate: expires }: PrintedLot): string =>
   joined([day(made) && `MFD: ${day(made)}`, day(expires) && `EXP: ${day(expires)}`]);
-
-/** What the line itself says, else its first lot. */
-export function lotOf(line: PrintLine): Lot {
-  const lot = line.useStocks?.[0] ?? line.stocks?.[0] ?? line.stock;
-  return {
-    lotNo: line.lotNo || lot?.lotNo,
-    manufacturedDate: line.manufacturedDate || lot?.manufacturedDate,
-    expiredDate: line.expiredDate || lot?.expiredDate,
-  };
-}

@@ -6,7 +6,7 @@ import {
   toNumber,
   toSatang,
 } from '../../../contracts/rules';
-import { PriceType } from '../../core/documents';
+import { PriceType, printedLot } from '../../core/documents';
 import { dateInWords } from '../../core/utils';
 import { type PaymentQRAccount, paymentQRText } from '../codes/prompt-pay';
 
@@ -121,11 +121,11 @@ export function slipLines(receipt: SlipReceipt, discountPrefix?: string): Receip
 }
 
 function lotOf(line: SoldLine): Pick<ReceiptSlipLine, 'lotNo' | 'mfd' | 'exp'> {
-  const lot = line.useStocks?.[0] ?? line.stocks?.[0] ?? line.stock;
+  const { lotNo, manufacturedDate, expiredDate } = printedLot(line);
   return {
-    lotNo: line.lotNo || lot?.lotNo,
-    mfd: dateInWords(line.manufacturedDate || lot?.manufacturedDate, 'dd/MM/yy', ''),
-    exp: dateInWords(line.expiredDate || lot?.expiredDate, 'dd/MM/yy', ''),
+    lotNo: lotNo ?? undefined,
+    mfd: dateInWords(manufacturedDate, 'dd/MM/yy', ''),
+    exp: dateInWords(expiredDate, 'dd/MM/yy', ''),
   };
 }
 
