@@ -37,7 +37,7 @@ export function pathsOf(keys: readonly string[]): ReadonlySet<string> {
 }
 
 // A part that is only known at run time stands as "*" in a key.
-const KEY = /^[a-z][a-z0-9_]*(\.[A-Za-z0-9_*]+)+\.?$/;
+const KEY = /^\*?[a-z][a-z0-9_]*\*?(\.[A-Za-z0-9_*]+)+\.?$/;
 const FILE = /\.(css|csv|html|ico|jpe?g|js|json|mjs|mp3|ogg|pdf|png|svg|ts|ttf|txt|wav|webp|woff2?|zip)$/;
 const READERS = /^(get|text|getGroup|getParsedResult|instant|stream|translate|transform)$/;
 const SERVICE = /i18n|texts?$|transl/i;
@@ -56,7 +56,10 @@ function* keysInTemplate(html: string): Generator<Found> {
   const plain = html.replace(/<!--[^]*?-->/g, comment => ' '.repeat(comment.length));
   for (const found of plain.matchAll(/'([^'\n]*)'|`([^`\n]*)`|"([a-z][\w.]*)"/g)) {
     const rest = plain.slice(found.index + found[0].length);
-    const key = withoutValues(found[1] ?? found[2] ?? found[3] ?? '');
+    // What is joined to a literal may be anything.
+    const [before, after] = [plain.slice(0, found.index).trimEnd().endsWith('+'), /^\s*\+/.test(rest)];
+    const literal = withoutValues(found[1] ?? found[2] ?? found[3] ?? '');
+    const key = (before ? '*' : '') + literal + (after && !literal.endsWith('.') ? '*' : '');
     const sure = /^\s*\|\s*translate\b/.test(rest);
     yield { key, at: found.index, sure, likely: /^[^"{}]*\|\s*translate\b/.test(rest) };
   }
