@@ -5,7 +5,6 @@ export { barsOf } from './codes/bars';
 export * from './codes/prompt-pay';
 export * from './codes/qr-code';
 export { type Dose, type DrugLabel, type LabelTranslateMessages, doseOf } from './label/drug-label';
-export * from './label/label';
 export * from './label/label-form';
 export {
   type LabelFormGroup,

@@ -38,10 +38,7 @@ export type BarcodeContents = Partial<Record<Detail | 'manufactured_date' | 'exp
 
 export interface BarcodeLabel {
   barcode?: string | null;
-  format?: string;
   paper?: BarcodePaper;
-  /** False: the bars alone. */
-  detail?: boolean;
   item?: BarcodeItem;
   itemContents?: BarcodeContents;
 }
@@ -91,16 +88,9 @@ export function detailLines(item: BarcodeItem = {}, shown: BarcodeContents = {})
 
 /** The label's lines one under the other, each as large as the paper says and small enough to be whole. */
 export function barcodeDrawing(label: BarcodeLabel, width: number, height: number, measure: Measure): BarcodeDrawing {
-  const { paper = {}, format } = label;
+  const { paper = {} } = label;
   const code = label.barcode ?? '';
-  const bars = barsOf(code, width - 2 * QUIET_ZONE, width, format);
-  if (label.detail === false)
-    return {
-      isValid: !code || !!bars,
-      code: bars && { ...bars, left: (width - bars.width) / 2, top: 0, height },
-      texts: [],
-    };
-
+  const bars = barsOf(code, width - 2 * QUIET_ZONE, width);
   const { name, unit, price, dates } = detailLines(label.item, label.itemContents);
   const line = (texts: string[], size: number) => ({ texts, size, room: texts.some(Boolean) ? size * LINE_HEIGHT : 0 });
   const barsRow = { texts: [], size: 0, room: paper.barcode?.height || 96 };

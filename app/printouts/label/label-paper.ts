@@ -11,16 +11,9 @@ export interface LabelPaperConfig {
   fontSize: number;
 }
 
-export type GivenLabelPaper = Partial<Omit<LabelPaperConfig, 'margin'>> & { margin?: Partial<Margin> };
-
-export function labelPaper({ paperWidth, paperHeight, margin, fontSize }: GivenLabelPaper = {}): LabelPaperConfig {
-  return {
-    paperWidth: Number(paperWidth) || 80,
-    paperHeight: Number(paperHeight) || 50,
-    margin: marginOf(margin, DEFAULT_LABEL_MARGIN),
-    fontSize: Number(fontSize) || DEFAULT_LABEL_FONT_SIZE,
-  };
-}
-
-export const labelPaperOf = ({ paper, margin, fontSize }: LabelPrintConfig): LabelPaperConfig =>
-  labelPaper({ paperWidth: paper?.width, paperHeight: paper?.height, margin, fontSize });
+export const labelPaperOf = ({ paper, margin, fontSize }: LabelPrintConfig): LabelPaperConfig => ({
+  paperWidth: Number(paper?.width) || 80,
+  paperHeight: Number(paper?.height) || 50,
+  margin: marginOf(margin, DEFAULT_LABEL_MARGIN),
+  fontSize: Number(fontSize) || DEFAULT_LABEL_FONT_SIZE,
+});

@@ -34,7 +34,7 @@ export async function labelPrintout(
 }
 
 /** The label in the largest type, up to that of the settings, in which all of it fits its paper. */
-export function fittedLabel(label: DrugLabel, header: LabelHeader, say: LabelWords, paper: LabelPaperConfig): Markup {
+function fittedLabel(label: DrugLabel, header: LabelHeader, say: LabelWords, paper: LabelPaperConfig): Markup {
   const bench = document.createElement('div');
   bench.style.cssText = 'all:initial;position:fixed;visibility:hidden';
   const root = document.body.appendChild(bench).attachShadow({ mode: 'open' });

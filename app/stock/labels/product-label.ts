@@ -10,12 +10,12 @@ export function findEXP({ units = [] }: Product, lots: readonly StockLot[], bran
     ?.expiredDate;
 }
 
-/** What a product's label says before the pharmacist has touched it. */
-export const productLabel = (product: Product, exp?: string): LabelFormValue => ({
+/** What a product's label says before the pharmacist has touched it. Its expiry is a lot's, never a stored one. */
+export const productLabel = (product: Product): LabelFormValue => ({
   ...product.content,
   displayName: product.displayName,
   dosageUnitName: product.dosageUnitName,
   remark: product.remarks?.remark,
   customer: product.remarks?.customer,
-  exp,
+  exp: undefined,
 });

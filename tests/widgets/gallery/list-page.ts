@@ -1,10 +1,10 @@
 import { JsonPipe } from '@angular/common';
 import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { BehaviorSubject } from 'rxjs';
 import { AppServices } from '../../../app/platform/host';
 import { CharIndexes } from '../../../app/widgets/char-index';
 import { type NavCard, NavCardComponent } from '../../../app/widgets/navigation-cards';
 import { ScrollViewportComponent } from '../../../app/widgets/scroll-list';
-import { TableDataSource } from '../../../app/widgets/table-source';
 
 const PAGE = 2500;
 const ALL = Array.from({ length: 10_000 }, (_, index) => ({
@@ -51,9 +51,8 @@ const ALL = Array.from({ length: 10_000 }, (_, index) => ({
 })
 export class ListPage {
   private readonly app = inject(AppServices);
-  private readonly source = new TableDataSource<(typeof ALL)[number]>();
   private matches = ALL;
-  protected readonly rows$ = this.source.connect();
+  protected readonly rows$ = new BehaviorSubject(ALL.slice(0, PAGE));
   protected readonly scroller = viewChild.required(ScrollViewportComponent);
   protected readonly swept = signal<string[]>([]);
   protected readonly cards: NavCard[][] = [
@@ -68,19 +67,15 @@ export class ListPage {
     ],
   ];
 
-  constructor() {
-    this.source.set(ALL.slice(0, PAGE));
-  }
-
   protected loadMore(): void {
-    const loaded = this.source.numItems;
-    this.source.set(this.matches.slice(0, loaded + PAGE));
-    this.scroller().updateScroll(this.source.numItems === loaded);
+    const loaded = this.rows$.value.length;
+    this.rows$.next(this.matches.slice(0, loaded + PAGE));
+    this.scroller().updateScroll(this.rows$.value.length === loaded);
   }
 
   protected startWith(initial: string): void {
     this.matches = ALL.filter(({ name }) => name.startsWith(initial));
     this.scroller().reset();
-    this.source.set(this.matches.slice(0, PAGE));
+    this.rows$.next(this.matches.slice(0, PAGE));
   }
 }
