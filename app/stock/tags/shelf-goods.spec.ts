@@ -20,6 +20,14 @@ it.each([
   ['none, when there is only a member price', [price('north', 8, 'member')], ''],
 ])('prints %s', (_, prices, expected) => expect(shelf(prices).map(unit => unit.pricePerUnit)).toEqual(['', expected]));
 
+it("prints a lot's own price while the branch has that lot in stock, as the counter charges", () => {
+  const lots = (quantity: number) => [
+    { ...at('south'), orderIndex: 0, quantity: 5, pricePerUnit: 99 },
+    { ...at('north'), orderIndex: 1, quantity, pricePerUnit: 14 },
+  ];
+  expect([5, 0].map(quantity => shelf([price('north', 12)], lots(quantity))[1].pricePerUnit)).toEqual([14, 12]);
+});
+
 it('reports the lot that the branch sells first', () => {
   const lot = (lotNo: string, orderIndex: number, fields = {}) => ({
     ...at('north'),

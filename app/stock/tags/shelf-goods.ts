@@ -1,6 +1,7 @@
 import {
   MAIN_BRANCH,
   isOfBranch,
+  isOfUnit,
   sellableLots,
   toNumber,
   type ItemRecord,
@@ -48,8 +49,12 @@ export type BarcodeLabelItem = BarcodeItem & { barcode: string | null };
 
 export const shortDate = (date: unknown): string => dateInWords(date, 'd/M/yy', '');
 
+/** A lot in stock that has a price of its own is sold at that price, whatever the list says. */
+const lotPrice = (lots: readonly StockLot[], unit: UnitRecord): number =>
+  toNumber(lots.find(lot => isOfUnit(lot, unit) && toNumber(lot.pricePerUnit))?.pricePerUnit);
+
 /** The branch's own walk-in price, else the main branch's, which the counter charges then, else any branch's. */
-function shelfPrice(prices: readonly PriceRecord[], unit: UnitRecord, branchId: string): number | '' {
+function listPrice(prices: readonly PriceRecord[], unit: UnitRecord, branchId: string): number | '' {
   const ofUnit = prices.filter(
     price => isDefaultPrice(price) && (unit._id ? price.unitId === unit._id : price.unitName === unit.name),
   );
@@ -71,7 +76,7 @@ export function shelfUnits(
       name: String(displayName || name || '').trim(),
       unit,
       smallestUnit: units.find(({ contains }) => toNumber(contains) === 1),
-      pricePerUnit: shelfPrice(pricesOf.get(_id) ?? [], unit, branchId),
+      pricePerUnit: lotPrice(lotsOf.get(_id) ?? [], unit) || listPrice(pricesOf.get(_id) ?? [], unit, branchId),
       lot: lotsOf.get(_id)?.find(({ unitName }) => unitName === unit.name),
     })),
   );
