@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { ROWS, toCounter } from '../catalogue/steps';
-import { AMOXICILLIN, PARACETAMOL, stockPharmacy } from '../pos/pharmacy';
+import { AMOXICILLIN, PARACETAMOL, holdCalls, refuseCalls, stockPharmacy } from '../pos/pharmacy';
+import { shelfProduct } from '../pos/shelf';
 import { PrintQueue, Till, previewedPdf } from '../support';
 
 async function openTask(till: Till, card: string, route: string): Promise<void> {
@@ -56,4 +57,35 @@ it('prints price tags, barcodes and a drug label of picked products', async () =
   await till.scan(barcodes.codes(2)[0]);
   await till.sees('฿400.00', 'sv-pos');
   expect(await till.records('print:contacts:profile:label')).toMatchObject([{ content_from: 'ภญ. อรทัย' }]);
+});
+
+it('goes through all products in parts, and ends a run that has failed or been left', async () => {
+  const units = [{ name: 'แผง', sold: { irregular_customer: 5 } }];
+  const many = Array.from({ length: 95 }, (_, index) => shelfProduct(`b${index}`, `Balm ${index}`, units)).flat();
+  const till = await stockPharmacy(await Till.newShop(), {}, ...many);
+  const printAll = async () => {
+    await till.press('พิมพ์ป้ายราคาสินค้าทั้งหมด');
+    await till.answer('พิมพ์ทั้งหมด');
+  };
+  await till.click('#inventory-button');
+  await openTask(till, 'พิมพ์ป้ายราคา', 'price_tag');
+
+  till.savanto.expectErrors(/labels not made/);
+  await refuseCalls(till, 'item_prices');
+  await printAll();
+  await till.sees('ผิดพลาด', '#toast-container');
+  await refuseCalls(till);
+
+  const release = await holdCalls(till, 'item_prices');
+  await printAll();
+  await till.goTo('/inventory');
+  await till.page.waitForSelector('sv-sheet-frame', { hidden: true });
+  await release();
+  await till.isFree();
+
+  await openTask(till, 'พิมพ์ป้ายราคา', 'price_tag');
+  await printAll();
+  expect((await previewedPdf(till)).file).toMatch(/_1\.pdf$/);
+  expect(await till.answer('ตกลง')).toContain('2 จาก 2');
+  expect((await previewedPdf(till)).text()).toMatch(/^\s*Zinc/);
 });

@@ -75,6 +75,11 @@ it.each(BarcodePapers.flatMap(paper => [1, 3].map(column => ({ paper, column }))
   },
 );
 
+it('keeps the bars on the narrowest labels, however many stand in a row', () => {
+  const { cell, places } = barcodeSheet([], 1, { column: 8, width: 8 * 32 + 7 * 4, height: 29 });
+  expect([cell.width, places[0].x, places[7].x]).toEqual([32, 0, 7 * 36]);
+});
+
 it('refuses a code that no scanner could read', async () => {
   const sheet = barcodeSheet([{ barcode: 'ยาธาตุ' }], 1, { column: 3, width: 128, height: 34 });
   await expect(written('refused', sheet)).rejects.toThrow('ยาธาตุ');

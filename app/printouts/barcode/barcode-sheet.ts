@@ -20,7 +20,8 @@ export function barcodeSheet(labels: readonly BarcodeLabel[], copies: number, la
   const [columns, width, height] = [Number(layout.column), Number(layout.width), Number(layout.height)];
   const slot = (width - SLOT_GAP * (columns + 1)) / columns;
   const wholeLabel = (width - LABEL_GAP * (columns - 1)) / columns;
-  const [first, cellWidth, gap] = slot < NARROWEST_SLOT ? [0, wholeLabel, LABEL_GAP] : [SLOT_GAP, slot, SLOT_GAP];
+  const isNarrow = Math.min(slot, wholeLabel) <= NARROWEST_SLOT;
+  const [first, cellWidth, gap] = isNarrow ? [0, wholeLabel, LABEL_GAP] : [SLOT_GAP, slot, SLOT_GAP];
   return {
     page: { width, height },
     cell: { width: cellWidth, height },

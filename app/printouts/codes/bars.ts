@@ -13,10 +13,10 @@ const MOST_DOTS = 4;
 
 /**
  * The bars of a code, on whole printer dots and as wide as `wanted` allows. A long code takes more, up to `widest`,
- * before its bars get too thin. Nothing when the symbology can't write the code.
+ * before its bars get too thin. Nothing when CODE128 can't write the code.
  */
-export function barsOf(code: string, wanted: number, widest = wanted, format = 'CODE128'): Bars | undefined {
-  const bits = bitsOf(code, format);
+export function barsOf(code: string, wanted: number, widest = wanted): Bars | undefined {
+  const bits = bitsOf(code);
   if (!bits) return undefined;
   const dots = Math.min(MOST_DOTS, Math.max(FEWEST_DOTS, Math.floor(wanted / PRINTER_DOT / bits.length)));
   const module = Math.min(dots * PRINTER_DOT, widest / bits.length);
@@ -35,9 +35,9 @@ export function barsPath({ bars }: Bars, left: number, top: number, height: numb
     .join('');
 }
 
-function bitsOf(code: string, format: string): string {
+function bitsOf(code: string): string {
   const drawn: { encodings?: { data: string }[] } = {};
   // With `valid` the library reports a code that it can't write, and doesn't throw.
-  if (code) JsBarcode(drawn, code, { format, flat: true, valid: () => undefined });
+  if (code) JsBarcode(drawn, code, { format: 'CODE128', flat: true, valid: () => undefined });
   return (drawn.encodings ?? []).map(part => part.data).join('');
 }

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
+import { Logger } from '../../core/logger';
 import { chunkArray } from '../../core/utils';
-import type { Measure } from '../../printouts';
+import { barsOf, type Measure } from '../../printouts';
 import { PriceTag } from './price-tag';
 import { priceTagDrawing } from './price-tag-drawing';
 import { PriceTagSheetPapers, PriceTagSizes, SAME_AS_TAG, tagGrid } from './price-tag-papers';
@@ -104,11 +105,8 @@ export class PriceTagSettingComponent extends SheetPage {
     for (const [index, part] of parts.entries()) {
       const count = { value: index + 1, of: parts.length };
       // A large shop has a hundred parts: nobody must sit through them all.
-      const next = {
-        message: this.i18n.text('inventory.price_tag_setting.alert.next_part', count),
-        submit: this.i18n.text('button.ok'),
-      };
-      if (index && !(await this.alerts.ask(next))) return;
+      const goOn = this.i18n.text('inventory.price_tag_setting.alert.next_part', count);
+      if (index && !(await this.ask(goOn, this.i18n.text('button.ok')))) return;
       await this.print(() => this.unitsOf(part), parts.length > 1 ? count : undefined);
     }
   }
@@ -117,6 +115,8 @@ export class PriceTagSettingComponent extends SheetPage {
     const [size, paper, shown] = [this.size()!, this.chosen('paper', PAPERS)!, this.itemContents()];
     const sheet = await this.whileBusy(async tell => {
       const tags = priceTagItems(await read(), new Date());
+      for (const { barcode } of tags)
+        if (barcode && !barsOf(barcode, 1)) Logger.warn('price tag without bars', barcode);
       const labels = tags.map(tag => (measure: Measure) => priceTagDrawing(tag, size, shown, measure));
       const progress = (done: number) => tell(`${done}/${tags.length}${part ? ` (${part.value}/${part.of})` : ''}`);
       const copies = Number(this.values()?.['quantity']);

@@ -71,9 +71,9 @@ export abstract class SheetPage implements OnInit {
   );
 
   protected readonly printing = inject(PrintServices);
-  protected readonly alerts = inject(AlertServices);
   protected readonly toast = inject(ToastService);
   protected readonly i18n = inject(I18nService);
+  private readonly alerts = inject(AlertServices);
   private readonly app = inject(AppServices);
   private readonly spinner = inject(SpinnerService);
   private readonly preview = inject(PdfPreviewService);
@@ -107,12 +107,10 @@ export abstract class SheetPage implements OnInit {
     if (showsFaults(this.form)) return void this.toast.danger(this.text('toast.fail'));
     this.isPrinting.set(true);
     try {
-      if (this.picked().length) await this.submitPicked();
-      else if (await this.alerts.ask({ message: this.text('alert.message'), submit: this.text('alert.submit') }))
-        await this.printAll(
-          (await this.whileBusy(() => this.products.getItems([], null, null, 'displayName', null, null, {}, true)))
-            .items,
-        );
+      // Prices and lots are read anew: the sample may have stood there for a while.
+      const units = await this.unitsOf(this.picked());
+      if (units.length > MOST_PICKED) void this.toast.danger(this.text('toast.max', { value: MOST_PICKED }));
+      else await (units.length ? this.printPicked(units) : this.offerAll());
     } catch (error) {
       this.fail(error);
     } finally {
@@ -137,8 +135,14 @@ export abstract class SheetPage implements OnInit {
     }
   }
 
-  /** Ends when the preview has closed. */
+  /** A page that has been left asks nothing, and takes that for a no. */
+  protected async ask(message: string, submit: string): Promise<boolean> {
+    return !this.owner.destroyed && this.alerts.ask({ message, submit });
+  }
+
+  /** Ends when the preview has closed. A page that has been left shows none. */
   protected async present(sheet: Blob, title: string, ...further: string[]): Promise<void> {
+    if (this.owner.destroyed) return;
     const fileName = `${[title, format(new Date(), 'd/MM/yy HH:mm'), ...further].join('_')}.pdf`;
     await this.preview.present({ fileName, pdf: sheet });
   }
@@ -156,11 +160,10 @@ export abstract class SheetPage implements OnInit {
     return this.settings.sections.flatMap(({ switches }) => switches);
   }
 
-  /** Prices and lots are read anew: the sample may have stood there for a while. */
-  private async submitPicked(): Promise<void> {
-    const units = await this.unitsOf(this.picked());
-    if (units.length > MOST_PICKED) void this.toast.danger(this.text('toast.max', { value: MOST_PICKED }));
-    else await this.printPicked(units);
+  private async offerAll(): Promise<void> {
+    if (!(await this.ask(this.text('alert.message'), this.text('alert.submit')))) return;
+    const read = () => this.products.getItems([], null, null, 'displayName', null, null, {}, true);
+    await this.printAll((await this.whileBusy(read)).items);
   }
 
   private createFormGroup(stored: Values): void {
