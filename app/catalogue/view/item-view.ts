@@ -39,7 +39,7 @@ const TABS = [
   { slug: 'histories', name: 'inventory.item_view.segments.history', followsBranch: true },
 ];
 
-type CostSettings = Partial<Record<'displayCostItemInStaff' | 'toggleCostItem', unknown>>;
+type CostSettings = Partial<Record<'toggleCostItem', unknown>>;
 
 /** The product that the address names, one tab at a time. */
 @Component({
@@ -88,9 +88,7 @@ export class ItemView {
   protected readonly branchSubject = toObservable(this.selectedBranch);
   protected readonly isOtherBranch = computed(() => this.selectedBranch()?._id !== this.app.branch?._id);
 
-  protected readonly displayCost = computed(
-    () => this.rights.may('alwaysSeeCosts') || this.costSettings().displayCostItemInStaff === true,
-  );
+  protected readonly displayCost = computed(() => this.rights.seesCosts(this.profile()));
   protected readonly toggleCost = computed(() => this.costSettings().toggleCostItem === true);
 
   constructor() {

@@ -27,6 +27,8 @@ export interface CardHeading {
   range: { start: Date; end: Date };
   productName?: string;
   unit: UnitRecord;
+  /** For staff who may not see costs, nor the profit that would tell them. */
+  hidesCosts?: boolean;
 }
 
 export interface CardBody {
@@ -72,6 +74,7 @@ export abstract class StockCardTemplate extends PdfTemplate {
 
   describe(): Section {
     const body = this.render_tbody();
+    const hidden = this.heading.hidesCosts && { costPerUnit: '', cost: '' };
     const boxes = this.boxes(body).map(createHeadTable);
     return {
       paper: A4_LANDSCAPE,
@@ -82,7 +85,7 @@ export abstract class StockCardTemplate extends PdfTemplate {
         styles: { ...GRID.styles, padX: 1, padY: 1 },
         columns: COLUMNS,
         head: [Object.fromEntries(COLUMNS.map(({ key, title }) => [key, title]))],
-        body: body.rows.map((row, index) => ({ no: index + 1, ...row })),
+        body: body.rows.map((row, index) => ({ no: index + 1, ...row, ...hidden })),
       },
       marks: [...this.titles(), ...boxes.slice(0, -1).map(lineBehind)],
       pageNumbers: true,
@@ -114,17 +117,18 @@ export abstract class StockCardTemplate extends PdfTemplate {
   }
 
   private boxes({ sumInQuantity, sumOutQuantity, sumCost = 0, sumPrice = 0 }: CardBody): Record<string, unknown>[] {
-    const { branchName, unit } = this.heading;
+    const { branchName, unit, hidesCosts } = this.heading;
+    const secret = (text: string) => (hidesCosts ? '' : text);
     const money = (amount: number) => this.figure(amount, '.2-4');
     return [
       { สาขา: branchName || 'สาขาหลัก', หน่วยนับ: unit.name, ขนาดบรรจุ: unit.contains },
       {
         จุดสั่งซื้อ: unit.min,
-        ต้นทุน: this.decimal(amountOrNull(unit.costPerUnit), '.2-4'),
+        ต้นทุน: secret(this.decimal(amountOrNull(unit.costPerUnit), '.2-4')),
         คงเหลือ: this.figure(unit.sumQuantity, '.0-3'),
       },
       { รับเข้า: this.figure(sumInQuantity, '.0-2'), จ่ายออก: this.figure(sumOutQuantity, '.0-2') },
-      { ต้นทุนรวม: money(sumCost), ยอดขาย: money(sumPrice), 'กำไร/ขาดทุน': money(sumPrice - sumCost) },
+      { ต้นทุนรวม: secret(money(sumCost)), ยอดขาย: money(sumPrice), 'กำไร/ขาดทุน': secret(money(sumPrice - sumCost)) },
     ];
   }
 }

@@ -1,6 +1,7 @@
 import { addDays, endOfDay, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { PdfTemplate, Section, Table } from '../../documents';
+import { AppServices } from '../../platform/host';
 import { InventoryServices } from '../../services/products';
 import { StockOperations } from '../../services/stock';
 import { openTestShop, type TestShop } from '../../testing';
@@ -57,6 +58,13 @@ it('puts the older reports in front for days before July 2026', async () => {
   reading.mockResolvedValue(histories as never);
   const stamps = async (start: Date) => (await cards(start)).map(({ isStamped }) => isStamped);
 
+  shop.get(AppServices).setUser({ _id: 'contacts:clerk' });
+  expect((await cards(new Date(2026, 5, 30)))[0]).toMatchObject({
+    boxes: { ต้นทุน: '-', ต้นทุนรวม: '-', ยอดขาย: '40.00', 'กำไร/ขาดทุน': '-' },
+    rows: Array(3).fill({ costPerUnit: '', cost: '' }),
+  });
+
+  shop.get(AppServices).setUser({ _id: 'contacts:owner', role: 'leader' });
   const [strip, box] = await cards(new Date(2026, 5, 30));
   expect(strip).toMatchObject({
     boxes: { ต้นทุน: '2.50', คงเหลือ: '1,200', รับเข้า: '10', จ่ายออก: '10', ต้นทุนรวม: '26.00', 'กำไร/ขาดทุน': '14.00' },

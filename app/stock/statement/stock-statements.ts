@@ -14,6 +14,7 @@ import {
   StatementCalculator,
   type StatementRow,
 } from '../../services/stock-card';
+import { Rights } from '../../store';
 import { ItemHistoryReportPdfTemplate } from './item-history-report-pdf-template';
 import type { CardHeading, ShopProfile } from './stock-card-template';
 import { StockStatementPdfTemplate } from './stock-statement-pdf-template';
@@ -36,6 +37,7 @@ const OPTIONS = { decimalPipe: new DecimalPipe('en-US') };
 export class StockStatements {
   private readonly app = inject(AppServices);
   private readonly auth = inject(AuthServices);
+  private readonly rights = inject(Rights);
   private readonly items = inject(InventoryServices);
   private readonly stock = inject(StockInventoryServices);
   private readonly snapshots = inject(InventoryBalanceSnapshotService);
@@ -92,6 +94,9 @@ export class StockStatements {
     // The sums are written into the units, and these are the store's.
     const copy = { _id, units: units.map(unit => ({ ...unit })) };
     await this.stock.calculateSumQuantityItem(copy, { _id: branchId });
-    return copy.units.map(unit => new ItemHistoryReportPdfTemplate({ ...heading, unit }, histories, OPTIONS));
+    const hidesCosts = !this.rights.seesCosts(heading.shop);
+    return copy.units.map(
+      unit => new ItemHistoryReportPdfTemplate({ ...heading, unit, hidesCosts }, histories, OPTIONS),
+    );
   }
 }

@@ -48,4 +48,10 @@ export class Rights {
   may(deed: Deed): boolean {
     return isAllowed(deed, this.app.user, this.app.branch);
   }
+
+  /** `shop` is the main branch's record, whichever branch is current. */
+  seesCosts(shop: object | null | undefined): boolean {
+    const isShownToStaff = !!shop && 'displayCostItemInStaff' in shop && shop.displayCostItemInStaff === true;
+    return isShownToStaff || this.may('alwaysSeeCosts');
+  }
 }

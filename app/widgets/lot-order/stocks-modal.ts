@@ -68,9 +68,7 @@ export class StocksModal {
   private readonly rights = inject(Rights);
   private readonly profile = resource({ loader: () => this.auth.getProfile() });
   /** Staff come here from the sale screen, also in a shop that keeps its costs from them. */
-  private readonly showsCost = computed(
-    () => this.rights.may('alwaysSeeCosts') || this.profile.value()?.['displayCostItemInStaff'] === true,
-  );
+  private readonly showsCost = computed(() => this.rights.seesCosts(this.profile.value()));
 
   protected move({ detail }: ReorderEndCustomEvent): void {
     // The rows are put in their places by the template, not by the kit.
