@@ -1,4 +1,5 @@
 import type { Routes } from '@angular/router';
+import { LeavePageGuard } from '../core/ui';
 import { allowed } from '../widgets/page-parts';
 
 const canActivate = [allowed('changeProducts', '/inventory')];
@@ -13,6 +14,7 @@ export const stockTaskRoutes: Routes = [
   {
     path: 'import',
     canActivate,
+    canDeactivate: [LeavePageGuard],
     loadComponent: () => import('./files/import-items-component').then(task => task.ImportItemsComponent),
   },
   {

@@ -29,11 +29,11 @@ it('imports a filled template, sells from it, prints its stock card, and takes i
   expect(path.basename(template)).toBe('sample_item_data.csv');
   const [header = []] = readCsv(template);
   const row = (cells: Record<string, string>) => header.map(title => ({ ชื่อสินค้า: NAME, ...cells })[title] ?? '');
-  const strip = row({ หน่วยนับ: 'แผง', ขนาดบรรจุ: '1', ราคาขาย: '25', คงเหลือ: '1,200', บาร์โค้ด: STRIP_CODE });
+  const strip = row({ หน่วยนับ: 'แผง', ขนาดบรรจุ: '1', ราคาขาย: '25', คงเหลือ: '1,200', บาร์โค้ด: '1' });
   const box = row({ หน่วยนับ: 'กล่อง', ขนาดบรรจุ: '10', ราคาขาย: '220', คงเหลือ: '-3', ต้นทุน: '150 บาท' });
 
-  await chooseRows(till, [header, strip, row({ หน่วยนับ: 'กล่อง' })]);
-  expect(await till.answer('ตกลง')).toContain('ราคาขายของสินค้าลำดับที่ 2');
+  await chooseRows(till, [header, strip, row({ หน่วยนับ: 'กล่อง' }), row({})]);
+  expect(await till.answer('ตกลง')).toMatch(/ราคาขายของสินค้าลำดับที่ 2 .*อีก 1 รายการ.*ลำดับที่ 3/);
   await chooseRows(till, [header, strip, box]);
   await till.sees(NAME, cell(1, 'displayName'));
 
@@ -43,6 +43,14 @@ it('imports a filled template, sells from it, prints its stock card, and takes i
   await till.type('1200');
   await till.key('Enter');
   await till.sees('1 จาก 1 สินค้าลำดับที่ 2 "ต้นทุน"', FAULTS);
+  // A scan fills a barcode's cell and leaves any other alone.
+  await till.click(cell(0, 'barcode'));
+  await till.scan(STRIP_CODE, 'th');
+  await till.sees(STRIP_CODE, cell(0, 'barcode'));
+  await till.click(cell(0, 'contains'));
+  await till.scan(STRIP_CODE);
+  await till.press('ปิด', `${SHEET} sv-page-bar`);
+  expect(await till.answer('ปิด')).toContain('มีการแก้ไขข้อมูล');
   await till.press('ไปที่ช่องนี้');
   // The cell is left open: sending takes its text.
   await till.type('150');

@@ -13,7 +13,7 @@ import {
 import { isDefaultPrice } from '../../core/documents';
 import { csvList, csvText, withoutCommas } from '../../widgets/csv/write-csv';
 import { READERS, gridCell, itemTypeOf, numberIn, registerNumbers, statusOf } from './product-cells';
-import { FILE_FIELDS, guarded, type Field, type ProductRow } from './product-columns';
+import { FILE_FIELDS, HIDDEN_COST, guarded, type Field, type ProductRow } from './product-columns';
 
 /** A stored product with what its rows tell besides. */
 export interface FiledProduct {
@@ -47,12 +47,13 @@ export function isChosen(item: ItemRecord, categoryName: string | undefined, cho
 }
 
 /** The product's rows in the file, one for each of its units. */
-export function exportRows(product: FiledProduct): string[][] {
+export function exportRows(product: FiledProduct, withCosts: boolean): string[][] {
   if (!product.item._id) return [];
   return (product.item.units ?? [])
     .filter(unit => unit.name)
     .map(unit => {
       const values = unitValues(product, unit);
+      if (!withCosts) values.costPerUnit = HIDDEN_COST;
       return FILE_FIELDS.map(field => fileField(field, values[field]));
     });
 }

@@ -13,20 +13,23 @@ const NEEDED: [Field, key: string][] = [
   ['contains', 'alert.contains'],
 ];
 
-/** The grid's rows for a file, or the first reason to refuse it. */
+/** The grid's rows for a file, or the first reason to refuse it with the other rows that would be refused next. */
 export function readProductFile(file: CsvRows): ProductRow[] | Complaint {
   const header = headerFault(file, createCSVTemplate());
   if (header) return header;
   const rows: ProductRow[] = [];
+  const refused: (Complaint & { no: number })[] = [];
   for (const [no, fields] of file.entries()) {
     if (!no || fields.every(field => !field)) continue;
-    if (fields.length !== FILE_FIELDS.length) return { key: 'alert.invalid', values: { value: no } };
     const row: ProductRow = { no: String(no) };
-    FILE_FIELDS.forEach((field, index) => (row[field] = gridCell(field, fields[index]!)));
-    const [, key] = NEEDED.find(([field]) => !row[field]) ?? [];
-    if (key) return { key, values: { value: no } };
-    if (rows.push(row) > MAX_ITEMS) return { key: 'alert.max', values: { value: MAX_ITEMS } };
+    FILE_FIELDS.forEach((field, index) => (row[field] = gridCell(field, fields[index] ?? '')));
+    const key = fields.length === FILE_FIELDS.length ? NEEDED.find(([field]) => !row[field])?.[1] : 'alert.invalid';
+    if (key) refused.push({ no, key, values: { value: no } });
+    if (rows.push(row) > MAX_ITEMS) break;
   }
+  const [first, ...others] = refused;
+  if (first) return { key: first.key, values: first.values, otherRows: others.map(({ no }) => no) };
+  if (rows.length > MAX_ITEMS) return { key: 'alert.max', values: { value: MAX_ITEMS } };
   if (!rows.length) return { key: 'toast.notFoundItems' };
   return groupRows(rows).flatMap(repeatedUnits)[0] ?? rows;
 }

@@ -72,6 +72,7 @@ export class ImportItemsComponent {
   private readonly spinner = inject(SpinnerService);
   private readonly toast = inject(ToastService);
   private readonly alerts = inject(AlertServices);
+  private isImported = false;
 
   constructor() {
     const viewBefore = this.app.view;
@@ -83,6 +84,10 @@ export class ImportItemsComponent {
       .getCategories()
       .then(categories => this.categoryNames.set(namesOf(categories)))
       .catch((error: unknown) => Logger.warn('categories not read', error));
+  }
+
+  canDeactivate(): boolean {
+    return this.isImported || !this.sheet().hasEdits();
   }
 
   protected downloadTemplate(): void {
@@ -125,6 +130,7 @@ export class ImportItemsComponent {
       Logger.warn('products not imported', error);
       return void this.alerts.error(this.sheet().say({ key: 'alert.notWritten' }));
     }
+    this.isImported = true;
     this.store.dispatch(InventoryActions.createdItems());
     await this.saving.succeed('inventory.import_item.toast.success', '/inventory');
   }

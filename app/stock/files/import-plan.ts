@@ -17,6 +17,8 @@ export interface Catalogue {
   categories: readonly CategoryLink[];
   /** The products whose IDs the rows carry. */
   named: ReadonlyMap<string, FiledProduct>;
+  /** Whoever imports may not change the price of a stored product. */
+  arePricesLocked?: boolean;
 }
 
 export interface ImportPlan {
@@ -52,8 +54,15 @@ export function importFaults(rows: readonly ProductRow[], catalogue: Catalogue):
   const ofCells = rows.flatMap((row, place) => {
     if (isBlankRow(row)) return [];
     const product = catalogue.named.get(row._id ?? '');
-    const stored = product && exportedRow(product, storedUnit(product, row) ?? {});
-    return invalidRequired(row, place + 1, stored).map(fault => ({ ...fault, row: place }));
+    const unit = product && storedUnit(product, row);
+    const stored = product && exportedRow(product, unit ?? {});
+    const faults = invalidRequired(row, place + 1, stored);
+    const isRepriced = unit && numberIn(row.pricePerUnit) !== numberIn(stored?.pricePerUnit);
+    if (isRepriced && catalogue.arePricesLocked) {
+      const values = { value: place + 1, value2: stored?.pricePerUnit };
+      faults.unshift({ field: 'pricePerUnit', key: 'toast.ownersPrice', values });
+    }
+    return faults.map(fault => ({ ...fault, row: place }));
   });
   if (ofCells.length) return ofCells;
   const groups = groupRows(rows);

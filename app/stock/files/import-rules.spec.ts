@@ -39,6 +39,30 @@ it.each<[string, string[][], string, unknown?]>([
   expect(readProductFile(file)).toMatchObject({ key, ...(value !== undefined && { values: { value } }) });
 });
 
+it('names the other rows that a file would be refused for', () => {
+  const file = [HEADER, line(), line({ contains: '' }), [''], line({ pricePerUnit: '฿5' }), line().slice(1)];
+  expect(readProductFile(file)).toEqual({ key: 'alert.contains', values: { value: 2 }, otherRows: [4, 5] });
+});
+
+it.each<[keyof typeof STRIP, string, string?]>([
+  ['dosage', '2-Jan', 'toast.date'],
+  ['dosage', '1/2/2026', 'toast.date'],
+  ['hours', '04-มิ.ย.', 'toast.date'],
+  ['times', '2026-03-04', 'toast.date'],
+  ['dosage', '1/2'],
+  ['dosage', '1 1/2'],
+  ['hours', '4-6 ชม.'],
+  ['barcode', '#ERROR!', 'toast.sheetError'],
+  ['barcode', 'Err:509', 'toast.sheetError'],
+  ['costPerUnit', '#N/A', 'toast.sheetError'],
+  ['commonName', '#REF!', 'toast.sheetError'],
+  ['shortName', '#2'],
+  ['sku', '8.85E+12', 'toast.roundedBarcode'],
+])('knows whether a spreadsheet has spoilt %s %j', (field, cell, key) => {
+  const rows = readProductFile([HEADER, line({ ...ZINC, [field]: cell })]) as ProductRow[];
+  expect(importFaults(rows, catalogue)).toMatchObject(key ? [{ field, key }] : []);
+});
+
 it('reads two thousand rows', () => expect(readProductFile([HEADER, ...many(2000)])).toHaveLength(2000));
 
 it.each<[keyof typeof STRIP, string, unknown]>([

@@ -1,5 +1,5 @@
 import { ITEM_TYPES } from '../../core/records';
-import { ITEM_STATUSES, VAT_TYPES, WEIGHT_UNITS, type Field, type ProductRow } from './product-columns';
+import { HIDDEN_COST, ITEM_STATUSES, VAT_TYPES, WEIGHT_UNITS, type Field, type ProductRow } from './product-columns';
 
 interface Named {
   readonly name: string;
@@ -24,6 +24,22 @@ export function numberIn(cell = ''): number | null {
 
 /** Meant as a number, and none: "1,250", "12 บาท". Taking it for empty would lose what it says. */
 export const isMistyped = (cell = ''): boolean => /\d/.test(cell) && numberIn(cell) === null;
+
+/** What a spreadsheet saves in place of a formula that it could not work out. */
+export const isSheetError = (cell: string): boolean =>
+  /^(#(N\/A|NAME\?|(VALUE|REF|NUM|NULL|DIV\/0|ERROR|SPILL)!|#{2,})|Err:\d+)$/.test(cell.trim());
+
+const MONTHS =
+  'Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|ม.ค.|ก.พ.|มี.ค.|เม.ย.|พ.ค.|มิ.ย.|ก.ค.|ส.ค.|ก.ย.|ต.ค.|พ.ย.|ธ.ค.';
+const DATE = new RegExp(
+  `^(\\d\\d?[- ](${MONTHS})([- ]\\d+)?|(${MONTHS})-\\d+|\\d\\d?/\\d\\d?/\\d{2,4}|\\d{4}-\\d\\d-\\d\\d)$`.replaceAll(
+    '.',
+    '\\.',
+  ),
+);
+
+/** What a spreadsheet makes of a dose of "1/2" or of "4-6" hours: "2-Jan", "04-มิ.ย.", "1/2/2026". */
+export const isDate = (cell: string): boolean => DATE.test(cell);
 
 const text = (cell: string) => cell.trim();
 const flag = (cell: string) => cell !== '';
@@ -59,7 +75,7 @@ export const READERS = {
   unitName: text,
   contains: numberIn,
   min: numberIn,
-  costPerUnit: fromZero,
+  costPerUnit: cell => (text(cell) === HIDDEN_COST ? undefined : fromZero(cell)),
   sku: cell => text(cell).toUpperCase(),
   barcode: text,
   quantity: numberIn,
@@ -98,7 +114,7 @@ export function valuesOf(row: ProductRow): RowValues {
 const shownFlag = (field: string) => (field ? 'true' : '');
 /** A mistyped number stays in sight, and is marked there. */
 const shownOrKept = (read: (field: string) => number | null) => (field: string) =>
-  isMistyped(field) ? text(field) : read(field);
+  isMistyped(field) || isSheetError(field) ? text(field) : read(field);
 
 /** What the grid shows of a file's field, where that is more than its trimmed text. */
 const SHOWN: Partial<Record<Field, (field: string) => unknown>> = {
@@ -107,7 +123,7 @@ const SHOWN: Partial<Record<Field, (field: string) => unknown>> = {
   vatType: field => VAT_TYPES.find(({ value }) => value === field)?.name,
   noticeExpireBeforeDays: noticeDays,
   pricePerUnit: fromZero,
-  costPerUnit: shownOrKept(aboveZero),
+  costPerUnit: field => (text(field) === HIDDEN_COST ? HIDDEN_COST : shownOrKept(aboveZero)(field)),
   // The reader takes the guard off digits only, and a spreadsheet saves it in a form of its own.
   barcode: field => text(field).replace(/^="+(.*?)"+$/, '$1'),
   quantity: shownOrKept(numberIn),

@@ -37,7 +37,7 @@ export const IMPORT_ITEM_COLUMNS = [
   { field: 'min', header: 'จุดสั่งซื้อ', width: 80, align: 'centre' },
   { field: 'costPerUnit', header: 'ต้นทุน', width: 80, align: 'right' },
   { field: 'sku', header: 'SKU', width: 120 },
-  { field: 'barcode', header: 'บาร์โค้ด', width: 160 },
+  { field: 'barcode', header: 'บาร์โค้ด', width: 160, takesScans: true },
   { field: 'quantity', header: 'คงเหลือ', width: 80, align: 'centre' },
   { field: 'weight', header: 'ปริมาณ', width: 80, align: 'centre' },
   { field: 'weightUnit', header: 'หน่วยปริมาณ', width: 120, align: 'centre' },
@@ -72,6 +72,9 @@ export const FILE_FIELDS = IMPORT_ITEM_COLUMNS.slice(1).map(({ field }) => field
 
 /** The header row of the file. */
 export const createCSVTemplate = (): string[] => IMPORT_ITEM_COLUMNS.slice(1).map(({ header }) => header);
+
+/** Stands for the cost in the file of somebody who may not see it. An empty cell would erase the cost on import. */
+export const HIDDEN_COST = '***';
 
 /** Keeps a spreadsheet from turning a barcode into a number. */
 export const guarded = (barcode: string): string => `=""${barcode}""`;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { MAIN_BRANCH, type ItemRecord } from '../../../contracts/rules';
 import { Logger } from '../../core/logger';
 import { timeStamp } from '../../core/utils';
+import { AppServices } from '../../platform/host';
 import { CategoryServices } from '../../services/categories';
 import { InventoryServices, type ItemData } from '../../services/products';
 import { StockInventoryServices } from '../../services/stock';
@@ -20,6 +21,8 @@ let items: InventoryServices;
 beforeEach(async () => {
   shop = await openTestShop();
   [files, items] = [shop.get(ProductFiles), shop.get(InventoryServices)];
+  shop.get(AppServices).setUser({ _id: 'contacts:owner', role: 'leader' });
+  await shop.db.commit([{ _id: MAIN_BRANCH }]);
 });
 afterEach(() => shop.close());
 
@@ -122,6 +125,21 @@ it.each<[ProductRow, ItemRecord]>([
   const [first] = gridOf(await exported());
   await imported([{ ...first, ...cells }]);
   expect(await shop.db.one('items:1')).toMatchObject(expected);
+});
+
+it('keeps costs and the change of prices from staff, and their file erases no cost', async () => {
+  await imported(gridOf(templateFile()));
+  const before = await records();
+  shop.get(AppServices).setUser({ _id: 'contacts:clerk' });
+  const rows = gridOf(await exported());
+  expect(new Set(rows.map(({ costPerUnit }) => costPerUnit))).toEqual(new Set(['***']));
+  await imported(rows);
+  expect(await records()).toEqual(before);
+
+  rows[1]!.pricePerUnit = '1';
+  expect(importFaults(rows, await files.catalogueFor(rows))).toMatchObject([{ row: 1, key: 'toast.ownersPrice' }]);
+  await shop.db.commit([{ ...(await shop.db.one(MAIN_BRANCH)), displayCostItemInStaff: true }]);
+  expect(gridOf(await exported()).map(({ costPerUnit }) => costPerUnit)).toContain('2.8');
 });
 
 it('changes no stored product when the new ones of the same file can’t be stored', async () => {

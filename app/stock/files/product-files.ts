@@ -2,11 +2,13 @@ import { Injectable, inject } from '@angular/core';
 import { MAIN_BRANCH, isOfBranch, type CategoryLink, type ItemRecord } from '../../../contracts/rules';
 import { ProductPriceCache } from '../../core/attachments';
 import { chunkArray } from '../../core/utils';
+import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
 import { CategoryServices } from '../../services/categories';
 import { InventoryServices, prepareItemDoc, type ImportProgress } from '../../services/products';
 import { groupByProduct } from '../../services/shared';
 import { StockInventoryServices, StockOperations } from '../../services/stock';
+import { Rights } from '../../store';
 import { csvFile } from '../../widgets/csv/write-csv';
 import { exportRows, isChosen, type ExportChoice, type FiledProduct } from './export-rows';
 import type { Catalogue, ImportPlan } from './import-plan';
@@ -24,6 +26,8 @@ const categoryNameOf = (item: ItemRecord, categories: readonly CategoryLink[]) =
 @Injectable({ providedIn: 'root' })
 export class ProductFiles {
   private readonly app = inject(AppServices);
+  private readonly auth = inject(AuthServices);
+  private readonly rights = inject(Rights);
   private readonly items = inject(InventoryServices);
   private readonly categories = inject(CategoryServices);
   private readonly stock = inject(StockInventoryServices);
@@ -50,7 +54,12 @@ export class ProductFiles {
       items.filter(({ _id }) => ids.has(_id)),
       categories,
     );
-    return { items, categories, named: new Map(named.map(product => [product.item._id!, product])) };
+    return {
+      items,
+      categories,
+      named: new Map(named.map(product => [product.item._id!, product])),
+      arePricesLocked: !this.rights.may('changePrices'),
+    };
   }
 
   /** All of it or nothing. */
@@ -63,10 +72,11 @@ export class ProductFiles {
   async export(choice: ExportChoice, progress?: (done: number, all: number) => void): Promise<string | undefined> {
     const [items, categories] = await Promise.all([this.allItems(), this.categories.getCategories()]);
     const chosen = items.filter(item => isChosen(item, categoryNameOf(item, categories), choice));
+    const withCosts = this.rights.seesCosts(await this.auth.getProfile());
     let done = 0;
     // All are asked for at once: the host reads on while the page writes the rows of those that have come.
     const chunks = chunkArray([...chosen], CHUNK_SIZE).map(async chunk => {
-      const rows = await this.rowsOf(chunk, categories);
+      const rows = (await this.stocked(chunk, categories)).flatMap(product => exportRows(product, withCosts));
       progress?.((done += chunk.length), chosen.length);
       return rows;
     });
@@ -74,14 +84,14 @@ export class ProductFiles {
     return rows.length ? csvFile([createCSVTemplate(), ...rows]) : undefined;
   }
 
-  private async rowsOf(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<string[][]> {
+  private async stocked(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<FiledProduct[]> {
     const branchId = this.app.branch?._id || MAIN_BRANCH;
     const [products, allLots] = await Promise.all([
       this.priced(items, categories),
       this.stock.getItemStocks(items.map(({ _id }) => _id)),
     ]);
     const lots = groupByProduct(allLots.filter(lot => isOfBranch(lot, branchId)));
-    return products.flatMap(product => exportRows({ ...product, lots: lots.get(product.item._id!) ?? [] }));
+    return products.map(product => ({ ...product, lots: lots.get(product.item._id!) ?? [] }));
   }
 
   private async priced(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<FiledProduct[]> {

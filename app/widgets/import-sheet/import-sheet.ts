@@ -2,6 +2,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   DestroyRef,
+  ElementRef,
   computed,
   inject,
   input,
@@ -16,6 +17,7 @@ import { addIcons } from 'ionicons';
 import { alertCircle } from 'ionicons/icons';
 import { AlertServices, ToastService } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
+import { ScannerService } from '../../platform/scanner';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
 import { CsvReader, type CsvRows } from '../csv';
@@ -28,11 +30,12 @@ import {
 } from '../grid';
 import { PageBar } from '../page-parts';
 import { SharedCommonModule } from '../shared';
-import type { Complaint, SheetColumn, SheetFault, SheetRow } from './sheet-rules';
+import { isBlankRow, type Complaint, type SheetColumn, type SheetFault, type SheetRow } from './sheet-rules';
 
 addIcons({ alertCircle });
 
 const READ_ONLY = ['no', '_id'];
+const TOLD_ROWS = 30;
 
 const cellKey = (row: number | null | undefined, field: string | undefined) => `${row}:${field}`;
 
@@ -70,6 +73,7 @@ export class ImportSheet {
   protected readonly toast = inject(ToastService);
   private readonly alerts = inject(AlertServices);
   private readonly i18n = inject(I18nService);
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly reader = viewChild.required(CsvReader);
 
   protected readonly modules = GRID_MODULES;
@@ -98,10 +102,13 @@ export class ImportSheet {
     () => new Map([...this.faults()].reverse().map(fault => [cellKey(fault.row, fault.field), fault])),
   );
   private isReading = false;
+  private isEdited = false;
 
   constructor() {
     const app = inject(AppServices);
+    const scans = inject(ScannerService).undoScans(() => this.rememberCell());
     inject(DestroyRef).onDestroy(() => {
+      scans.unsubscribe();
       app.spinnerText = '';
       if (this.isReading) this.spinner.hide();
     });
@@ -112,8 +119,15 @@ export class ImportSheet {
     return this.rowData().map(row => ({ ...row }));
   }
 
+  /** Whether work by hand would be lost with the page. A file can be chosen again. */
+  hasEdits(): boolean {
+    this.api?.stopEditing();
+    return this.isEdited && !this.rowData().every(isBlankRow);
+  }
+
   load(rows: readonly SheetRow[]): void {
     this.api?.stopEditing(true);
+    this.isEdited = false;
     this.faults.set([]);
     this.rowData.set(this.padded(rows));
     this.api?.ensureIndexVisible(0);
@@ -128,7 +142,10 @@ export class ImportSheet {
 
   /** Says why a file or the grid was refused: an alert for the keys under "alert", a toast for the others. */
   async refuse(complaint: Complaint): Promise<void> {
-    const message = this.say(complaint);
+    const { otherRows = [] } = complaint;
+    const rows = otherRows.slice(0, TOLD_ROWS).join(', ') + (otherRows.length > TOLD_ROWS ? ', …' : '');
+    const others = rows && this.i18n.text('csv_reader.faults.other_rows', { count: otherRows.length, rows });
+    const message = `${this.say(complaint)}\n${others}`.trim();
     await (complaint.key.startsWith('alert.') ? this.alerts.danger(message) : this.toast.danger(message));
   }
 
@@ -182,6 +199,22 @@ export class ImportSheet {
     this.api.setFocusedCell(fault.row, fault.field);
   }
 
+  /** A scanner's first key opens the cell that has the cursor, and types over what it holds. */
+  private rememberCell(): ((code: string) => void) | undefined {
+    const { api } = this;
+    const cell = api?.getFocusedCell();
+    if (!api || !cell || !this.host.querySelector('ag-grid-angular:focus-within')) return undefined;
+    const field = cell.column.getColId();
+    const wasOpen = api.getEditingCells().length > 0;
+    const takesScans = this.columns().some(column => column.field === field && column.takesScans) && !this.isBusy();
+    return code => {
+      if (wasOpen && !takesScans) return;
+      api.stopEditing(true);
+      if (takesScans) api.getDisplayedRowAtIndex(cell.rowIndex)?.setDataValue(field, code);
+      api.setFocusedCell(cell.rowIndex, field);
+    };
+  }
+
   private faultOf(node: IRowNode | undefined, field: string | undefined): SheetFault | undefined {
     return this.marks().get(cellKey(node?.rowIndex, field));
   }
@@ -203,7 +236,12 @@ export class ImportSheet {
       cellClass: [align ?? 'left', isReadOnly ? 'read-only' : 'editable'],
       headerClass: align,
       cellClassRules: { 'sv-faulty': ({ node }) => !!this.faultOf(node, field) },
-      valueParser: ({ newValue }) => newValue ?? '',
+      valueSetter: ({ data, newValue }) => {
+        const text = String(newValue ?? '');
+        if (text === (data[field] ?? '')) return false;
+        data[field] = text;
+        return (this.isEdited = true);
+      },
       tooltipValueGetter: ({ node }) => {
         const fault = this.faultOf(node, field);
         return fault && this.say(fault);

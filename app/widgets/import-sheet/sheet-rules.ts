@@ -10,12 +10,16 @@ export interface SheetColumn {
   align?: 'centre' | 'right';
   /** The cell is chosen from these instead of typed. */
   choices?: readonly string[];
+  /** A scan fills the cell. Any other cell stays as it was. */
+  takesScans?: boolean;
 }
 
 /** What is wrong, by its key under the page's texts ("toast.required", "alert.max") and that text's values. */
 export interface Complaint {
   key: string;
   values?: Record<string, unknown>;
+  /** Further rows of a refused file that are faulty too: whoever mends the file should have to do so only once. */
+  otherRows?: readonly number[];
 }
 
 export interface SheetFault extends Complaint {
