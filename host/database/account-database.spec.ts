@@ -64,6 +64,13 @@ describe('documents', () => {
     expect(ids(db.allDocs({ prefixes, include_docs: true }))).toEqual(['items2:a', 'items:a', 'items:ก']);
     expect(ids(db.allDocs({ startkey: 'items:a\0', endkey: 'items:\uffff', limit: 1 }))).toEqual(['items:ก']);
   });
+
+  it('gives single fields as they are stored', () => {
+    const fields = { name: '"ยา"', isDefault: true, price: 0.1, branch: { _id: 'b' } };
+    db.write([{ _id: 'prices:2:a' }, { _id: 'prices:1:a', ...fields }, { _id: 'prices:10:a', ...fields }]);
+    const picked = db.pick(['prices:2:', 'prices:1:'], Object.keys(fields));
+    expect(JSON.parse(picked)).toEqual([Object.values(fields), [null, null, null, null]]);
+  });
 });
 
 describe('attachments', () => {

@@ -120,6 +120,17 @@ export class AccountDatabase {
     return `{"rows":[${listed}]}`;
   }
 
+  pick(prefixes: string[], fields: readonly string[]): string {
+    const values = fields.map(() => 'body -> ?').join(', ');
+    const range = this.db
+      .prepare(`SELECT json_array(${values}) FROM documents WHERE id BETWEEN ? AND ? ORDER BY id`)
+      .pluck();
+    const paths = fields.map(field => `$."${field}"`);
+    return `[${ownPrefixes(prefixes)
+      .flatMap(prefix => range.all(...paths, prefix, afterAll(prefix)))
+      .join(',')}]`;
+  }
+
   query(view: string, options: ViewOptions): string {
     return this.documents.lists.query(view, options);
   }

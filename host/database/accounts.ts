@@ -8,6 +8,7 @@ const METHODS = [
   'isFresh',
   'get',
   'allDocs',
+  'pick',
   'query',
   'find',
   'write',

@@ -32,7 +32,7 @@ const MAIN_WINDOW = 'main_app';
 type PageCall = AccountMethod & keyof DatabaseCalls;
 
 /** Calls of the pages whose answers are JSON text already. */
-const TEXTS: PageCall[] = ['get', 'allDocs', 'query', 'find'];
+const TEXTS: PageCall[] = ['get', 'allDocs', 'pick', 'query', 'find'];
 const CALLS: PageCall[] = [
   ...TEXTS,
   'isFresh',

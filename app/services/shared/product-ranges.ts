@@ -1,4 +1,4 @@
-import type { LocalDatabaseApi } from '../../core/database';
+import type { LocalDatabase, LocalDatabaseApi } from '../../core/database';
 import { LAST } from './collections';
 import type { Stored } from './edits';
 
@@ -19,6 +19,25 @@ export async function recordsOfProducts<Fields>(
   const range = prefixes.length > 1 ? { prefixes } : { startkey, endkey: startkey + LAST };
   const { rows } = await db.instance.allDocs<Stored<Fields>>({ ...range, include_docs: true });
   return rows.flatMap(({ doc }) => doc ?? []);
+}
+
+/** The same records with only these fields, for work on the whole catalogue: most of its time is the records' way here. */
+export async function fieldsOfProducts<Fields>(
+  db: LocalDatabase,
+  prefix: string,
+  itemIds: readonly string[],
+  fields: readonly (keyof Fields & string)[],
+): Promise<Partial<Fields>[]> {
+  const rows = await db.instance!.call(
+    'pick',
+    itemIds.map(itemId => `${prefix}${itemId}:`),
+    fields,
+  );
+  return rows.map(values => {
+    const record: Record<string, unknown> = {};
+    fields.forEach((field, place) => (record[field] = values[place] ?? undefined));
+    return record as Partial<Fields>;
+  });
 }
 
 /** Records by the product that they belong to, each group in the order of the list. */

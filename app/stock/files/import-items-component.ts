@@ -115,7 +115,7 @@ export class ImportItemsComponent {
       if (faults.length) return;
       if (rows.every(isBlankRow)) return sheet.refuse({ key: 'toast.notFoundItems' });
       const plan = prepareData(rows, catalogue, timeStamp());
-      if (await sheet.confirm(plan.created.length, plan.updated.length, 'confirm.exclude_unit'))
+      if (await sheet.confirm(plan.created.length, plan.stored, 'confirm.exclude_unit'))
         await this.submitImportItems(plan);
     });
   }

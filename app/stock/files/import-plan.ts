@@ -12,7 +12,7 @@ import { invalidRequired } from './row-checks';
 
 /** What the shop has, as far as an import must know it. */
 export interface Catalogue {
-  /** Those at least whose IDs or names the rows carry. */
+  /** Those at least whose IDs the rows carry, or whose names they would take. */
   items: readonly ItemRecord[];
   categories: readonly CategoryLink[];
   /** The products whose IDs the rows carry. */
@@ -23,8 +23,10 @@ export interface Catalogue {
 
 export interface ImportPlan {
   created: ItemData[];
-  /** One for each stored product of the grid, with no more than what is to change. */
+  /** The stored products that the grid changes, with no more than what is to change. */
   updated: ItemData[];
+  /** How many stored products the grid holds, changed or not. */
+  stored: number;
 }
 
 const MEALS = [
@@ -77,9 +79,11 @@ export function importFaults(rows: readonly ProductRow[], catalogue: Catalogue):
 /** What a grid without faults says. `now` is an ISO time. */
 export function prepareData(rows: readonly ProductRow[], catalogue: Catalogue, now: string): ImportPlan {
   const groups = groupRows(rows);
+  const stored = groups.filter(({ id }) => id);
   return {
     created: groups.filter(({ id }) => !id).map(group => newProduct(group, catalogue, now)),
-    updated: groups.filter(({ id }) => id).map(group => productChanges(group, catalogue)),
+    updated: stored.flatMap(group => productChanges(group, catalogue) ?? []),
+    stored: stored.length,
   };
 }
 
@@ -149,14 +153,15 @@ function newProduct({ rows }: ProductGroup, { categories }: Catalogue, now: stri
  * A file can't hold all that is stored (commas, a dose of "1/2", a cost of 0). So a cell counts only where it differs
  * from what an export would have put there, and a shop's own file changes nothing.
  */
-function productChanges({ id, rows }: ProductGroup, { named, categories }: Catalogue): ItemData {
+function productChanges({ id, rows }: ProductGroup, { named, categories }: Catalogue): ItemData | undefined {
   const product = named.get(id)!;
   const changes = rows.map(({ row }) => {
     const unit = storedUnit(product, row)!;
     const [before, after] = [valuesOf(exportedRow(product, unit)), valuesOf(row)];
-    const changed = FILE_FIELDS.filter(field => !sameValue(before[field], after[field]));
+    const changed = FILE_FIELDS.filter(field => after[field] !== undefined && !sameValue(before[field], after[field]));
     return { unit, values: Object.fromEntries(changed.map(field => [field, after[field]])) as Partial<RowValues> };
   });
+  if (changes.every(({ values }) => !Object.keys(values).length)) return undefined;
   return {
     _id: id,
     ...productFields(changes[0]!.values, categories),

@@ -1,13 +1,21 @@
 import { Injectable, inject } from '@angular/core';
-import { MAIN_BRANCH, isOfBranch, type CategoryLink, type ItemRecord } from '../../../contracts/rules';
+import {
+  MAIN_BRANCH,
+  isOfBranch,
+  type CategoryLink,
+  type ItemRecord,
+  type PriceRecord,
+  type StockLot,
+} from '../../../contracts/rules';
 import { ProductPriceCache } from '../../core/attachments';
+import { LocalDatabase } from '../../core/database';
 import { chunkArray } from '../../core/utils';
 import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
 import { CategoryServices } from '../../services/categories';
 import { InventoryServices, prepareItemDoc, type ImportProgress } from '../../services/products';
-import { groupByProduct } from '../../services/shared';
-import { StockInventoryServices, StockOperations } from '../../services/stock';
+import { fieldsOfProducts, groupByProduct } from '../../services/shared';
+import { StockOperations } from '../../services/stock';
 import { Rights } from '../../store';
 import { csvFile } from '../../widgets/csv/write-csv';
 import { exportRows, isChosen, type ExportChoice, type FiledProduct } from './export-rows';
@@ -16,6 +24,10 @@ import { createCSVTemplate, nameOf, type ProductRow } from './product-columns';
 
 /** Products whose prices and lots are read at a time: the window draws in between. */
 const CHUNK_SIZE = 500;
+
+const OF_UNIT = ['itemId', 'unitId', 'unitName', 'branch'] as const;
+const PRICE_FIELDS = [...OF_UNIT, 'isDefault', 'customerType', 'pricePerUnit'] as const;
+const LOT_FIELDS = [...OF_UNIT, 'branchId', 'quantity', 'canceledAt'] as const;
 
 type ListedItem = Omit<ItemRecord, 'slug'> & { _id: string };
 
@@ -30,7 +42,7 @@ export class ProductFiles {
   private readonly rights = inject(Rights);
   private readonly items = inject(InventoryServices);
   private readonly categories = inject(CategoryServices);
-  private readonly stock = inject(StockInventoryServices);
+  private readonly db = inject(LocalDatabase);
   private readonly operations = inject(StockOperations);
 
   /** By name. */
@@ -38,13 +50,13 @@ export class ProductFiles {
     return (await this.items.getItems(null, null, null, 'displayName', null, null, {}, true)).items;
   }
 
-  /** The stored products whose ID or name one of the rows carries. */
+  /** The stored products whose ID one of the rows carries, or whose name a row would give to another. */
   async itemsOf(rows: readonly ProductRow[]): Promise<ListedItem[]> {
-    const found = await Promise.all([
-      this.items.getItemRecords(rows.flatMap(({ _id }) => _id || [])),
-      this.items.findItemsNamed(rows.map(nameOf)),
-    ]);
-    return [...new Map(found.flat().map(item => [item._id, prepareItemDoc(item)])).values()];
+    const own = (await this.items.getItemRecords(rows.flatMap(({ _id }) => _id || []))).map(prepareItemDoc);
+    const items = new Map(own.map(item => [item._id, item]));
+    const newNames = rows.filter(row => items.get(row._id ?? '')?.displayName !== nameOf(row)).map(nameOf);
+    for (const item of await this.items.findItemsNamed(newNames)) items.set(item._id, prepareItemDoc(item));
+    return [...items.values()];
   }
 
   async catalogueFor(rows: readonly ProductRow[]): Promise<Catalogue> {
@@ -86,16 +98,20 @@ export class ProductFiles {
 
   private async stocked(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<FiledProduct[]> {
     const branchId = this.app.branch?._id || MAIN_BRANCH;
-    const [products, allLots] = await Promise.all([
+    const ids = items.map(({ _id }) => _id);
+    const [products, ...allLots] = await Promise.all([
       this.priced(items, categories),
-      this.stock.getItemStocks(items.map(({ _id }) => _id)),
+      ...['inventory_stocks:', 'inventory_stocks:pending:'].map(prefix =>
+        fieldsOfProducts<StockLot>(this.db, prefix, ids, LOT_FIELDS),
+      ),
     ]);
-    const lots = groupByProduct(allLots.filter(lot => isOfBranch(lot, branchId)));
+    const lots = groupByProduct(allLots.flat().filter(lot => isOfBranch(lot, branchId)));
     return products.map(product => ({ ...product, lots: lots.get(product.item._id!) ?? [] }));
   }
 
   private async priced(items: readonly ListedItem[], categories: readonly CategoryLink[]): Promise<FiledProduct[]> {
-    const prices = groupByProduct(await this.items.getItemPrices(items.map(({ _id }) => _id)));
+    const ids = items.map(({ _id }) => _id);
+    const prices = groupByProduct(await fieldsOfProducts<PriceRecord>(this.db, 'item_prices:', ids, PRICE_FIELDS));
     return items.map(item => ({
       item,
       categoryName: categoryNameOf(item, categories),
