@@ -164,7 +164,8 @@ it('adds up what two tills do to one lot', async () => {
   await shop.goOnline();
 
   const key = stock._id.slice('inventory_stocks:'.length);
-  const lot = () => shop.dbCloud.getDataOnCloud<Lot>('inventory_stocks', key);
+  // A till's read goes out behind its own writes, not behind another's.
+  const lot = (till = second) => till.dbCloud.getDataOnCloud<Lot>('inventory_stocks', key);
   expect(await lot()).toMatchObject({ quantity: 6, lotNo: 'B2', orderIndex: 3 });
 
   // One removes it while the other, without a network, counts more into it; and so the other way round.
@@ -172,7 +173,7 @@ it('adds up what two tills do to one lot', async () => {
   await second.goOffline();
   await second.get(StockInventoryServices).adjustStock(item, box, stock, 11);
   await stocks.deleteStock(item, box, stock);
-  expect(await lot()).toMatchObject({ quantity: 0, _deleted: true });
+  expect(await lot(shop)).toMatchObject({ quantity: 0, _deleted: true });
   await second.goOnline();
   expect(await lot()).toMatchObject({ quantity: 2, _deleted: false });
   await second.get(StockInventoryServices).deleteStock(item, box, stock);
