@@ -1,6 +1,8 @@
 // The product file of a full shop, in a real window: out, back in unchanged, and 2,000 new products.
 import SQLite from 'better-sqlite3';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import Papa from 'papaparse';
 import { openCounter } from './lib/window.mjs';
 import { load, ms, time } from './lib/tools.mjs';
 
@@ -40,7 +42,7 @@ export default async function measure(row) {
     await steps.openTask(till, 'ส่งออก', 'export');
     let file;
     const taken = await time(async () => (file = await steps.exportAll(till)));
-    const [header, ...all] = file.rows;
+    const [header, ...all] = Papa.parse(readFileSync(file, 'utf8')).data;
     within(`export of all products (${all.length.toLocaleString('en')} rows)`, taken);
     await till.press('ปิด', 'sv-page-bar');
 

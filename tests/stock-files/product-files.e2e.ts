@@ -33,7 +33,7 @@ it('imports a filled template, sells from it, prints its stock card, and takes i
   const box = row({ หน่วยนับ: 'กล่อง', ขนาดบรรจุ: '10', ราคาขาย: '220', คงเหลือ: '-3', ต้นทุน: '150 บาท' });
 
   await chooseRows(till, [header, strip, row({ หน่วยนับ: 'กล่อง' }), row({})]);
-  expect(await till.answer('ตกลง')).toMatch(/ราคาขายของสินค้าลำดับที่ 2 .*อีก 1 รายการ.*ลำดับที่ 3/);
+  expect(await till.answer('ตกลง')).toMatch(/ราคาขายของสินค้าลำดับที่ 2 .*ตัวเลขล้วน.*อีก 1 รายการ.*ลำดับที่ 3/);
   await chooseRows(till, [header, strip, box]);
   await till.sees(NAME, cell(1, 'displayName'));
 
@@ -77,7 +77,8 @@ it('imports a filled template, sells from it, prints its stock card, and takes i
 
   await till.press('ปิด', 'sv-page-bar');
   await openTask(till, 'ส่งออก', 'export');
-  const { file, rows } = await exportAll(till);
+  const file = await exportAll(till);
+  const rows = readCsv(file);
   expect(path.basename(file)).toMatch(/^\d{4}-\d\d-\d\d_[\da-f-]{36}\.csv$/);
   const column = (title: string) => header.indexOf(title);
   expect(rows.slice(1).map(row => ['หน่วยนับ', 'ราคาขาย', 'ต้นทุน', 'คงเหลือ'].map(title => row[column(title)]))).toEqual([

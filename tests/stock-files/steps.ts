@@ -1,6 +1,6 @@
 import { isThisMonth } from 'date-fns';
 import Papa from 'papaparse';
-import { chooseFile, readCsv, savedFile, type Till } from '../support';
+import { chooseFile, savedFile, type Till } from '../support';
 
 export const SHEET = 'sv-import-sheet';
 export const FAULTS = `${SHEET} [role=alert]`;
@@ -43,11 +43,10 @@ export async function chooseDays(till: Till, ...days: [Date, Date]): Promise<voi
   await till.page.waitForSelector('ion-popover', { hidden: true });
 }
 
-/** With the export page open. */
-export async function exportAll(till: Till): Promise<{ file: string; rows: string[][] }> {
+/** With the export page open. Gives the file's path. */
+export async function exportAll(till: Till): Promise<string> {
   await till.page.waitForSelector('sv-export-items-component ion-checkbox');
-  const file = await savedFile(till, () => till.press('ส่งออก', 'sv-export-items-component sv-page-bar'));
-  return { file, rows: readCsv(file) };
+  return savedFile(till, () => till.press('ส่งออก', 'sv-export-items-component sv-page-bar'));
 }
 
 /** The stored products, prices and lots by their ids, without what their way to the cloud changes. */

@@ -142,10 +142,10 @@ export class ImportSheet {
 
   /** Says why a file or the grid was refused: an alert for the keys under "alert", a toast for the others. */
   async refuse(complaint: Complaint): Promise<void> {
-    const { otherRows = [] } = complaint;
+    const { advice, otherRows = [] } = complaint;
     const rows = otherRows.slice(0, TOLD_ROWS).join(', ') + (otherRows.length > TOLD_ROWS ? ', …' : '');
     const others = rows && this.i18n.text('csv_reader.faults.other_rows', { count: otherRows.length, rows });
-    const message = `${this.say(complaint)}\n${others}`.trim();
+    const message = [this.say(complaint), advice && this.say({ key: advice }), others].filter(Boolean).join('\n');
     await (complaint.key.startsWith('alert.') ? this.alerts.danger(message) : this.toast.danger(message));
   }
 

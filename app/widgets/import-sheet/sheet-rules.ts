@@ -18,6 +18,8 @@ export interface SheetColumn {
 export interface Complaint {
   key: string;
   values?: Record<string, unknown>;
+  /** The key of a line that says how it is put right. */
+  advice?: string;
   /** Further rows of a refused file that are faulty too: whoever mends the file should have to do so only once. */
   otherRows?: readonly number[];
 }
