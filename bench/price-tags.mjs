@@ -1,6 +1,6 @@
 // The price tags of a full shop, in a real window: from each press to its finished sheet in the preview.
 import { makeShop } from './lib/shop.mjs';
-import { ms, time } from './lib/tools.mjs';
+import { ms } from './lib/tools.mjs';
 import { openCounter } from './lib/window.mjs';
 
 const GOAL = 5000;
@@ -20,12 +20,10 @@ export default async function measure(row) {
     await till.press('พิมพ์ป้ายราคาสินค้าทั้งหมด');
     let taken = 0;
     for (let part = 0; part < parts; part++) {
-      await till.sees(part ? 'ตกลง' : 'พิมพ์ทั้งหมด', 'ion-alert');
-      taken += await time(async () => {
-        await till.press(part ? 'ตกลง' : 'พิมพ์ทั้งหมด', 'ion-alert');
-        await till.page.waitForSelector('sv-pdf-preview iframe.whole');
-      });
+      const button = part ? 'ตกลง' : 'พิมพ์ทั้งหมด';
+      taken += await bench.timed({ selector: 'sv-pdf-preview iframe.whole' }, () => till.press(button, 'ion-alert'));
       await till.press('ปิด', 'sv-pdf-preview');
+      await till.page.waitForSelector('sv-pdf-preview', { hidden: true });
     }
     const what = `about ${Math.round(parts * tagsPerPart)} price tags, three copies of each, in ${parts} parts`;
     row(what, `within ${ms(GOAL)}`, ms(taken), taken <= GOAL);

@@ -5,7 +5,7 @@ import { Barcode, LABEL_GAP, barsOf, type BarcodeLabel } from '../../printouts';
 import { BarcodePapers } from './barcode-papers';
 import { SheetFrame } from './sheet-frame';
 import { SheetPage, type SheetSettings, type SheetSwitch } from './sheet-page';
-import { barcodeItems, type BarcodeLabelItem, type Product, type ShelfUnit } from './shelf-goods';
+import { barcodeItems, type BarcodeLabelItem, type ShelfUnit } from './shelf-goods';
 
 const box = (name: string, label = name, start: SheetSwitch['start'] = true): SheetSwitch => ({
   name,
@@ -85,8 +85,12 @@ export class BarcodeSettingComponent extends SheetPage {
   });
   private readonly bridge = inject(DesktopBridge);
 
-  protected async printAll(products: Product[]): Promise<void> {
-    await this.printPicked(await this.whileBusy(() => this.unitsOf(products)));
+  protected async printAll(): Promise<void> {
+    const units = await this.whileBusy(async () => {
+      const { items } = await this.products.getItems([], null, null, 'displayName', null, null, {}, true);
+      return this.unitsOf(items);
+    });
+    await this.printPicked(units);
   }
 
   protected async printPicked(units: ShelfUnit[]): Promise<void> {

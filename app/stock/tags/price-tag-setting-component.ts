@@ -1,13 +1,13 @@
 import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
 import { Logger } from '../../core/logger';
-import { chunkArray } from '../../core/utils';
 import { barsOf, type Measure } from '../../printouts';
+import type { Place } from '../../services/products';
 import { PriceTag } from './price-tag';
 import { priceTagDrawing } from './price-tag-drawing';
 import { PriceTagSheetPapers, PriceTagSizes, SAME_AS_TAG, tagGrid } from './price-tag-papers';
 import { SheetFrame } from './sheet-frame';
 import { SheetPage, type SheetSettings, type SheetSwitch } from './sheet-page';
-import { priceTagItems, shortDate, type PriceTagItem, type Product, type ShelfUnit } from './shelf-goods';
+import { priceTagItems, shortDate, type PriceTagItem, type ShelfUnit } from './shelf-goods';
 
 const PAPERS = [SAME_AS_TAG, ...PriceTagSheetPapers];
 const PRODUCTS_PER_PART = 100;
@@ -99,15 +99,22 @@ export class PriceTagSettingComponent extends SheetPage {
     return this.print(() => Promise.resolve(units));
   }
 
-  protected async printAll(products: Product[]): Promise<void> {
-    const parts = chunkArray(products, PRODUCTS_PER_PART);
-    if (!parts.length) return this.print(() => Promise.resolve([]));
-    for (const [index, part] of parts.entries()) {
-      const count = { value: index + 1, of: parts.length };
+  /** Each part is read when its turn comes. */
+  protected async printAll(): Promise<void> {
+    const parts = Math.ceil((await this.products.countItems()) / PRODUCTS_PER_PART) || 1;
+    let place: Place = {};
+    const readOn = async () => {
+      const range = { startkey: place.startkey, skip: place.skip, limit: PRODUCTS_PER_PART };
+      const page = await this.products.getItems_parseValidReturnObject([], null, null, 'name', null, null, range, true);
+      place = page;
+      return this.unitsOf(page.items);
+    };
+    for (let value = 1; value <= parts; value++) {
+      const part = { value, of: parts };
       // A large shop has a hundred parts: nobody must sit through them all.
-      const goOn = this.i18n.text('inventory.price_tag_setting.alert.next_part', count);
-      if (index && !(await this.ask(goOn, this.i18n.text('button.ok')))) return;
-      await this.print(() => this.unitsOf(part), parts.length > 1 ? count : undefined);
+      const goOn = this.i18n.text('inventory.price_tag_setting.alert.next_part', part);
+      if (value > 1 && !(await this.ask(goOn, this.i18n.text('button.ok')))) return;
+      await this.print(readOn, parts > 1 ? part : undefined);
     }
   }
 

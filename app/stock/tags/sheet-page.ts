@@ -71,13 +71,13 @@ export abstract class SheetPage implements OnInit {
   );
 
   protected readonly printing = inject(PrintServices);
+  protected readonly products = inject(InventoryServices);
   protected readonly toast = inject(ToastService);
   protected readonly i18n = inject(I18nService);
   private readonly alerts = inject(AlertServices);
   private readonly app = inject(AppServices);
   private readonly spinner = inject(SpinnerService);
   private readonly preview = inject(PdfPreviewService);
-  private readonly products = inject(InventoryServices);
   private readonly stock = inject(StockInventoryServices);
   private readonly owner = inject(DestroyRef);
   private readonly picked = inject(Store).selectSignal(selectSelectedItems);
@@ -94,7 +94,7 @@ export abstract class SheetPage implements OnInit {
 
   protected abstract printPicked(units: ShelfUnit[]): Promise<void>;
 
-  protected abstract printAll(products: Product[]): Promise<void>;
+  protected abstract printAll(): Promise<void>;
 
   ngOnInit(): void {
     void this.printing
@@ -110,7 +110,8 @@ export abstract class SheetPage implements OnInit {
       // Prices and lots are read anew: the sample may have stood there for a while.
       const units = await this.unitsOf(this.picked());
       if (units.length > MOST_PICKED) void this.toast.danger(this.text('toast.max', { value: MOST_PICKED }));
-      else await (units.length ? this.printPicked(units) : this.offerAll());
+      else if (units.length) await this.printPicked(units);
+      else if (await this.ask(this.text('alert.message'), this.text('alert.submit'))) await this.printAll();
     } catch (error) {
       this.fail(error);
     } finally {
@@ -158,12 +159,6 @@ export abstract class SheetPage implements OnInit {
 
   private get switches(): SheetSwitch[] {
     return this.settings.sections.flatMap(({ switches }) => switches);
-  }
-
-  private async offerAll(): Promise<void> {
-    if (!(await this.ask(this.text('alert.message'), this.text('alert.submit')))) return;
-    const read = () => this.products.getItems([], null, null, 'displayName', null, null, {}, true);
-    await this.printAll((await this.whileBusy(read)).items);
   }
 
   private createFormGroup(stored: Values): void {
