@@ -65,7 +65,9 @@ it('shows one foot in the form, the view, the reopened form and the PDF, and fin
 
   await till.press('แก้ไข', VIEW);
   await till.sees(SECOND, FORM);
-  await setQuantity(till, 2, 4);
+  await setDiscount(till, 500, '฿');
+  await till.press('ยืนยัน', 'sv-page-bar');
+  await till.sees('ไม่สามารถกำหนดส่วนลดมากกว่าราคาสินค้าได้');
   await till.press('ยกเลิกเอกสาร', FORM);
   expect(await till.answer('ยกเลิกใบเสนอราคา')).toContain(number);
   await till.reaches('/database/quotation');

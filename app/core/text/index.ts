@@ -1,2 +1,3 @@
+export * from './stand-ins';
 export * from './thai-baht-text';
 export * from './thai-glyph-fix';

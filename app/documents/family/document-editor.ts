@@ -13,6 +13,7 @@ import { LoadState } from '../../widgets/load-state';
 import { PageBar, RoutedRecord } from '../../widgets/page-parts';
 import { SharedCommonModule } from '../../widgets/shared';
 import type { ShopVAT } from '../form';
+import { DISCOUNT_TOO_HIGH } from '../form';
 import { DocumentDeeds } from '../view';
 import { DOCUMENT_DESCRIPTION, addressOf, isSale } from './document-description';
 import { DocumentForm } from './document-form';
@@ -54,6 +55,8 @@ abstract class DocumentEditor {
       await form.settled();
       if (form.invalid()) return void this.toast.danger(this.i18n.text('warning.please_try_again'));
       const document = writtenDocument(this.description, form.getData(), this.app.branch, stored);
+      // A discount in baht can outgrow the goods later too, when a line is taken out.
+      if ((document.grandTotal ?? 0) < 0) return void this.toast.danger(DISCOUNT_TOO_HIGH);
       const isEmpty = !document.hasItems && !isMerged(stored);
       if (isEmpty && !(await this.alert.ask(noLinesQuestion(this.description, !!stored)))) return;
       const saved = await this.deeds.perform(() => this.write(document));

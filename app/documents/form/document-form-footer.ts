@@ -33,6 +33,8 @@ const remark = (name: string): FieldRules => ({
   faults: `${TEXTS}remark_*`,
 });
 
+export const DISCOUNT_TOO_HIGH = 'ไม่สามารถกำหนดส่วนลดมากกว่าราคาสินค้าได้';
+
 /** The end of a document's form: discount, VAT, remarks, and the way to delete it. It reads its document once. */
 @Component({
   selector: 'sv-document-form-footer',
@@ -125,7 +127,7 @@ export class DocumentFormFooter implements OnInit {
     const discount = amountOrNull(this.discount.value);
     if (isPercentage && toNumber(discount) > 100) {
       this.discount.setValue(this.choices().discount);
-      return void this.toast.danger('ไม่สามารถกำหนดส่วนลดมากกว่าราคาสินค้าได้');
+      return void this.toast.danger(DISCOUNT_TOO_HIGH);
     }
     this.choose({ discount, discountType: isPercentage ? PriceType.PERCENTAGE : PriceType.PRICE });
   }

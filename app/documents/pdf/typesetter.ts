@@ -1,3 +1,4 @@
+import { STAND_INS } from '../../core/text';
 import type { TextStyle } from './description';
 
 /** Points in a millimetre. */
@@ -13,7 +14,6 @@ type Run = { face: Face; text: string };
 const words = new Intl.Segmenter('th', { granularity: 'word' });
 const letters = new Intl.Segmenter('th');
 const PLAIN = /^[ -~ก-ฺ฿-๛]*$/;
-const STAND_INS: Record<string, string> = { '≥': '>=', '≤': '<=', '→': '->', '≈': '~' };
 /** These stay with the word before them, and these with the one after. */
 const CLOSING = /^[\s)\]}.,:;!?%/@ๆฯ-]/;
 const OPENING = /([([{฿@]|\w-)$/;

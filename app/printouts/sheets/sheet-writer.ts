@@ -1,4 +1,5 @@
 import PDFDocument from 'pdfkit';
+import { STAND_INS } from '../../core/text';
 import { PRINTER_DOT } from '../printing/printout';
 import { BORDER, type Drawing, type Measure, type Sheet } from './drawing';
 
@@ -70,7 +71,8 @@ class Pen {
   }
 
   private runsOf(text: string, isBold?: boolean) {
-    return Array.from(text.matchAll(RUNS), ([run, isThai]) => {
+    const written = Array.from(text, sign => STAND_INS[sign] ?? sign).join('');
+    return Array.from(written.matchAll(RUNS), ([run, isThai]) => {
       const font = isThai ? (isBold ? 'bold' : 'thai') : 'signs';
       return { run, font, width: this.doc.font(font, 1).widthOfString(run) };
     });
