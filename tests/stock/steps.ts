@@ -74,7 +74,7 @@ export async function keyIn(till: Till, quantity: string): Promise<void> {
   await till.key('Backspace', 'Backspace');
   await till.type(quantity);
   await till.key('Enter');
-  await till.page.waitForSelector('ion-popover', { hidden: true });
+  await till.popoverCloses();
 }
 
 /** In the list of branches that is open. */

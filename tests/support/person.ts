@@ -113,6 +113,11 @@ export class Person {
     await this.waitFor(async () => !(await this.text(within)).includes(text), `"${text}" to leave ${within}`);
   }
 
+  /** Until a popover has gone with its answer. One that is still coming in can't be seen either, but isn't done. */
+  async popoverCloses(): Promise<void> {
+    await this.page.waitForFunction(() => !document.querySelector('ion-popover'));
+  }
+
   async reaches(route: string): Promise<void> {
     await this.waitFor(async () => (await this.page.evaluate(() => location.hash)) === `#${route}`, route);
   }
