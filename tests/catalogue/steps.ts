@@ -19,7 +19,7 @@ export async function choose(till: Till, name: string, option: string): Promise<
   await till.click(`ion-select[formcontrolname=${name}]`);
   await till.press(option, 'ion-alert');
   await till.press('ตกลง', 'ion-alert');
-  await till.page.waitForSelector('ion-alert', { hidden: true });
+  await till.isGone('ion-alert');
 }
 
 /** Finds a product by its name and opens one of its tabs. */
@@ -35,7 +35,7 @@ export async function openProduct(till: Till, name: string, tab = 'ข้อม�
 /** Enter sends the dialog's form; this waits until it has been stored. */
 export async function saveDialog(till: Till): Promise<void> {
   await till.key('Enter');
-  await till.page.waitForSelector('ion-modal', { hidden: true });
+  await till.isGone('ion-modal');
 }
 
 export async function toCounter(till: Till): Promise<void> {

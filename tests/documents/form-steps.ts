@@ -33,7 +33,7 @@ async function enterNumber(till: Till, amount: number): Promise<void> {
   await till.page.waitForSelector('sv-numpad-modal');
   await till.type(String(amount));
   await till.key('Enter');
-  await till.popoverCloses();
+  await till.isGone('ion-popover');
 }
 
 export async function setQuantity(till: Till, row: number, quantity: number): Promise<void> {
@@ -64,7 +64,7 @@ export async function setDiscount(till: Till, amount: number, unit: '%' | '฿' 
   await till.page.waitForSelector('sv-numpad-modal');
   if (isOtherUnit) await till.key('ArrowRight');
   await till.key('Enter');
-  await till.popoverCloses();
+  await till.isGone('ion-popover');
 }
 
 export const chooseVat = (till: Till, choice: 'ไม่มีภาษี' | 'แยกภาษี' | 'รวมภาษี'): Promise<void> =>

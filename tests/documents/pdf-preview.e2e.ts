@@ -37,17 +37,17 @@ it('prints and saves a document from its preview, and says when it cannot be mad
   await till.click('#print-pdf:not(.button-disabled)');
   await till.sees('เลือกเครื่องพิมพ์', 'ion-action-sheet');
   await till.key('Escape');
-  await till.page.waitForSelector('ion-action-sheet', { hidden: true });
+  await till.isGone('ion-action-sheet');
   expect(await queue.untaken()).toBe(0);
   await till.click('#print-pdf:not(.button-disabled)');
   await till.press('office (เครื่องพิมพ์ใบเสร็จหรือฉลาก)', 'ion-action-sheet');
   await queue.take();
-  await till.page.waitForSelector('ion-action-sheet', { hidden: true });
+  await till.isGone('ion-action-sheet');
 
   await till.click(`${PREVIEW} iframe`);
   await till.page.waitForSelector(`${PREVIEW}:focus`);
   await till.key('Escape');
-  await till.page.waitForSelector(PREVIEW, { hidden: true });
+  await till.isGone(PREVIEW);
 
   await till.page.evaluate(() => {
     const { postMessage } = Worker.prototype;
@@ -59,7 +59,7 @@ it('prints and saves a document from its preview, and says when it cannot be mad
   await open();
   await till.sees('ไม่สามารถสร้างเอกสารได้', PREVIEW);
   await till.press('ปิด', PREVIEW);
-  await till.page.waitForSelector(PREVIEW, { hidden: true });
+  await till.isGone(PREVIEW);
 
   await open();
   const saved = await previewedPdf(till);

@@ -36,7 +36,7 @@ it('takes a unit from one place at a time: an expiring lot, or an order at its p
   await till.sees('฿380.00', '.sv-total-grand');
 
   // A double click on the picker's button ends on the form's, which lies beneath it.
-  await till.page.waitForSelector(PICKER, { hidden: true });
+  await till.isGone(PICKER);
   const save = await (await till.page.$('sv-page-bar > ion-button:last-child'))!.clickablePoint();
   const session = await till.page.createCDPSession();
   for (const type of ['mousePressed', 'mouseReleased'] as const)

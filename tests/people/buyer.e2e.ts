@@ -201,7 +201,7 @@ it('learns what another till notes during the day, and sells without waiting for
   expect(await till.answer('เรียกดูข้อมูลการแพ้ยา')).toContain('สมพร');
   await till.sees('Paracetamol', 'sv-customer-drug-allergy-modal');
   await till.key('F8');
-  await till.page.waitForSelector('sv-customer-drug-allergy-modal', { hidden: true });
+  await till.isGone('sv-customer-drug-allergy-modal');
   await till.press('ปิด', 'sv-calculator-modal');
   await backAtCounter(till);
   await till.sees('แพ้ยา Amoxicillin, Paracetamol', FIELD);

@@ -133,7 +133,7 @@ it('writes, changes and cancels a goods receipt by hand; writes, finds and print
   expect(await lotAtCursor(till)).toBe('B7');
   await till.fill({ [`${DIALOG} input:focus`]: 'B8' });
   await till.key('Escape');
-  await till.page.waitForSelector(DIALOG, { hidden: true });
+  await till.isGone(DIALOG);
   await till.press('นำเข้าสต๊อกสินค้า', VIEW);
   expect(await lotAtCursor(till)).toBe('B8');
   await till.key('Escape');

@@ -40,7 +40,7 @@ export async function choose(till: Till, select: string, option: string): Promis
   await till.click(`${select} ion-select`);
   await till.click('ion-alert .alert-radio-button', option);
   await till.press('ตกลง', 'ion-alert');
-  await till.page.waitForSelector('ion-alert', { hidden: true });
+  await till.isGone('ion-alert');
 }
 
 /** Waits for a toast of that kind, puts it away and gives its words. */

@@ -71,7 +71,7 @@ it('gives the keyboard to a dialog and takes it back', async () => {
   await till.press('หรือทดลองใช้งานก่อน');
   await page.waitForSelector('ion-alert .alert-button:focus');
   await till.key('Escape');
-  await page.waitForSelector('ion-alert', { hidden: true });
+  await till.isGone('ion-alert');
   await till.press('หรือทดลองใช้งานก่อน');
   await page.waitForSelector('ion-alert .alert-button:focus');
   // As the dialog below does when its own entrance ends late.
@@ -84,7 +84,7 @@ it('gives the keyboard to a dialog and takes it back', async () => {
   await till.click('#setting-button');
   await page.waitForSelector('sv-guest-modal', { visible: true });
   await till.key('Escape');
-  await page.waitForSelector('sv-guest-modal', { hidden: true });
+  await till.isGone('sv-guest-modal');
   // F9 belongs to the sidebar again, and F5 reloads nothing.
   await page.evaluate(() => Object.assign(window, { isTheSamePage: true }));
   await till.key('F5');

@@ -40,7 +40,7 @@ export async function chooseDays(till: Till, ...days: [Date, Date]): Promise<voi
     await till.page.locator(`calendar-month >>> button[aria-label="${name}"]:not([part~=outside])`).click();
   }
   await till.click('ion-popover .sv-bar ion-button:last-child');
-  await till.popoverCloses();
+  await till.isGone('ion-popover');
 }
 
 /** With the export page open. Gives the file's path. */

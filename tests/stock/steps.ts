@@ -74,7 +74,7 @@ export async function keyIn(till: Till, quantity: string): Promise<void> {
   await till.key('Backspace', 'Backspace');
   await till.type(quantity);
   await till.key('Enter');
-  await till.popoverCloses();
+  await till.isGone('ion-popover');
 }
 
 /** In the list of branches that is open. */

@@ -113,9 +113,9 @@ export class Person {
     await this.waitFor(async () => !(await this.text(within)).includes(text), `"${text}" to leave ${within}`);
   }
 
-  /** Until a popover has gone with its answer. One that is still coming in can't be seen either, but isn't done. */
-  async popoverCloses(): Promise<void> {
-    await this.page.waitForFunction(() => !document.querySelector('ion-popover'));
+  /** Until a dialog has gone, with its answer and its keys. One that is on its way in or out can't be seen either. */
+  async isGone(selector: string): Promise<void> {
+    await this.page.waitForFunction(selector => !document.querySelector(selector), {}, selector);
   }
 
   async reaches(route: string): Promise<void> {
