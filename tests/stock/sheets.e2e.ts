@@ -15,7 +15,7 @@ import { Pdf } from '../support';
 const face = (folder: string, name: string, weight = '400Regular') =>
   readFileSync(`node_modules/@expo-google-fonts/${folder}/${weight}/${name}_${weight}.ttf`);
 const fonts = {
-  thai: face('noto-sans-thai-looped', 'NotoSansThaiLooped'),
+  regular: face('noto-sans-thai-looped', 'NotoSansThaiLooped'),
   bold: face('noto-sans-thai-looped', 'NotoSansThaiLooped', '700Bold'),
   signs: face('noto-sans', 'NotoSans'),
 };

@@ -12,8 +12,7 @@ import { Requests, familyOf } from '../../store';
 import { LoadState } from '../../widgets/load-state';
 import { PageBar, RoutedRecord } from '../../widgets/page-parts';
 import { SharedCommonModule } from '../../widgets/shared';
-import type { ShopVAT } from '../form';
-import { DISCOUNT_TOO_HIGH } from '../form';
+import { DISCOUNT_TOO_HIGH, type ShopVAT } from '../form';
 import { DocumentDeeds } from '../view';
 import { DOCUMENT_DESCRIPTION, addressOf, isSale } from './document-description';
 import { DocumentForm } from './document-form';
@@ -143,13 +142,9 @@ export class DocumentEditPage extends DocumentEditor {
     const refusal = this.description.deleteRefusal?.(document);
     if (refusal) return void this.alert.danger(refusal);
     if (!this.deeds.mayAct() || !(await this.alert.ask({ ...this.questionFor(document), danger: true }))) return;
-    const { actions, isChange } = this;
+    const { isChange } = this;
     this.isChange = false;
-    const isDeleted = await this.deeds.perform(async () => {
-      const asked = await this.requests.ask(actions.delete({ document }), actions.deleted);
-      if (asked.ok) return true;
-      throw (asked.instead as ReturnType<typeof actions.notDeleted> | undefined)?.refusal ?? new Error(asked.code);
-    });
+    const isDeleted = await this.deeds.perform(() => this.deeds.delete(this.description.kind, document));
     if (!isDeleted) this.isChange = isChange;
   }
 

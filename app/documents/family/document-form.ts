@@ -54,9 +54,9 @@ export class DocumentForm implements AfterViewInit {
     await this.items()?.settled();
   }
 
-  /** Every section shows its faults; the topmost keeps the cursor. */
+  /** Lines and header show their faults; the topmost keeps the cursor. */
   invalid(): boolean {
-    return [this.footer(), this.items(), this.header()].map(section => section?.invalid()).includes(true);
+    return [this.items(), this.header()].map(section => section?.invalid()).includes(true);
   }
 
   getData(): FormValues {

@@ -116,11 +116,6 @@ export class DocumentFormFooter implements OnInit {
     };
   }
 
-  /** Its fields show their faults, but none of them stops a save. */
-  invalid(): boolean {
-    return false;
-  }
-
   /** From the keypad, which may change the kind as well, or from any other edit of the field. */
   protected discountEntered(answer?: NumpadAnswer): void {
     const isPercentage = answer ? answer.type === 'percentage' : this.isPercentage();

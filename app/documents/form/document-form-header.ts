@@ -59,10 +59,8 @@ export class DocumentFormHeader implements OnInit, AfterViewInit {
   readonly sentDate = input(false, { transform: booleanAttribute });
   readonly creditSale = input(false, { transform: booleanAttribute });
   readonly toEditable = input(true, { transform: booleanAttribute });
-  /** The recipient, or his contact person, may be a contact as well as a customer. */
-  readonly toggleModel = input(false, { transform: booleanAttribute });
+  /** The recipient's contact person may be a contact as well as a customer. */
   readonly toContactToggle = input(true, { transform: booleanAttribute });
-  readonly fromIsCustomer = input(false, { transform: booleanAttribute });
   readonly toIsCustomer = input(false, { transform: booleanAttribute });
   /** The user has changed something. */
   readonly onChange = output();
@@ -85,14 +83,13 @@ export class DocumentFormHeader implements OnInit, AfterViewInit {
 
   protected readonly groups = computed(() => {
     const issuer: PartyField[] = [
-      { name: 'from', texts: 'from', isCustomer: this.fromIsCustomer(), isHidden: this.hideFrom() },
+      { name: 'from', texts: 'from', isHidden: this.hideFrom() },
       { name: 'fromContact', texts: 'from_contact' },
     ];
     const recipient: PartyField[] = [
       {
         name: 'to',
         texts: 'to',
-        asks: this.toggleModel(),
         isCustomer: this.toIsCustomer(),
         isLocked: !this.toEditable(),
         isHidden: this.hideTo(),

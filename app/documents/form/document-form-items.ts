@@ -81,11 +81,6 @@ export class DocumentFormItems implements OnInit {
     return new Map(counted.map(({ key }, index) => [key, this.priced().items[index].subtotal]));
   });
 
-  /** VAT is on and the lines are of several VAT types: the bill takes no discount. */
-  get foundMultipleVATTypeItems(): boolean {
-    return this.priced().foundMultipleVATTypeItems;
-  }
-
   ngOnInit(): void {
     const document = this.documentModel();
     const stored = document?._id ? document.items : [];

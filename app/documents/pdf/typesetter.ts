@@ -1,12 +1,11 @@
-import { STAND_INS } from '../../core/text';
+import { STAND_INS, type Fonts } from '../../core/text';
 import type { TextStyle } from './description';
 
 /** Points in a millimetre. */
 export const POINTS = 72 / 25.4;
 export const DEFAULT_SIZE = 8;
 
-/** The Thai typeface, and a second one for the signs of medicine names that it lacks: µ ½ ± β ². */
-export type Fonts = Record<'regular' | 'bold' | 'signs', Uint8Array>;
+export type { Fonts };
 
 type Face = keyof Fonts;
 type Run = { face: Face; text: string };

@@ -3,9 +3,11 @@ import { ToastService } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
+import type { TradeDocument } from '../../core/documents';
 import { Logger } from '../../core/logger';
-import { DocumentRefusal } from '../../services/documents';
+import { DocumentRefusal, type DocumentKind } from '../../services/documents';
 import { statusOf } from '../../services/shared';
+import { Requests, familyOf } from '../../store';
 
 /** How the pages do something with stored documents: online only, one thing at a time, and a failure is told. */
 @Injectable({ providedIn: 'root' })
@@ -14,6 +16,7 @@ export class DocumentDeeds {
   private readonly i18n = inject(I18nService);
   private readonly spinner = inject(SpinnerService);
   private readonly toast = inject(ToastService);
+  private readonly requests = inject(Requests);
   private isBusy = false;
 
   /** Asked before the first question of a deed, so that nobody answers in vain. */
@@ -28,6 +31,14 @@ export class DocumentDeeds {
     if (!refusal) return this.i18n.text('app.something_wrong');
     const text = this.i18n.text(`document.refused.${refusal.reason}`, { value: refusal.document?.documentNo ?? '' });
     return text.replace(/ +/g, ' ');
+  }
+
+  /** The work of a deletion, for `perform`. The list page hears of it, says so and leads away. */
+  async delete(kind: DocumentKind, document: TradeDocument): Promise<true> {
+    const { actions } = familyOf(kind);
+    const asked = await this.requests.ask(actions.delete({ document }), actions.deleted);
+    if (asked.ok) return true;
+    throw (asked.instead as ReturnType<typeof actions.notDeleted> | undefined)?.refusal ?? new Error(asked.code);
   }
 
   /** Does the work behind the busy sign. Nothing comes back when it wasn't done. */

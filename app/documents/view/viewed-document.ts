@@ -78,13 +78,7 @@ export class ViewedDocument<Kind extends DocumentKind> {
 
   /** The list page hears of it, says so and leads away. */
   async delete(): Promise<void> {
-    const { actions } = this;
     const document = this.document();
-    if (!document) return;
-    await this.perform(async () => {
-      const asked = await this.requests.ask(actions.delete({ document }), actions.deleted);
-      if (asked.ok) return;
-      throw (asked.instead as ReturnType<typeof actions.notDeleted> | undefined)?.refusal ?? new Error(asked.code);
-    });
+    if (document) await this.perform(() => this.deeds.delete(this.description.kind, document));
   }
 }

@@ -52,10 +52,9 @@ export class PartyList implements OnDestroy {
   private readonly store = inject(Store);
   private readonly requests = inject(Requests);
   private readonly viewport = viewChild(ScrollViewportComponent);
-  private readonly state = this.store.selectSignal(state => state);
 
   protected readonly rows$ = computed(() => this.store.select(this.kind().rows));
-  protected readonly rows = computed(() => this.kind().rows(this.state()));
+  protected readonly rows = this.store.selectSignal(state => this.kind().rows(state));
   protected readonly isLoading = signal(true);
   protected readonly failure = signal<string | undefined>(undefined);
 

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Logger } from '../../core/logger';
+import { loadFonts } from '../../core/text';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import type { BarcodeLabel } from '../barcode/barcode-label';
 import { type SheetLayout, barcodeSheet } from '../barcode/barcode-sheet';
@@ -55,8 +56,8 @@ export class PrintServices extends PrintSettings {
   /** Any sheet of labels as a PDF. */
   async sheet(sheet: Sheet, onProgress?: (done: number) => void): Promise<Blob> {
     // The PDF writer is large, and the counter never needs it.
-    const { writeSheet, loadSheetFonts } = await import('../sheets/sheet-writer');
-    return writeSheet(sheet, await loadSheetFonts(), onProgress);
+    const { writeSheet } = await import('../sheets/sheet-writer');
+    return writeSheet(sheet, await loadFonts(), onProgress);
   }
 }
 

@@ -1,10 +1,7 @@
 import PDFDocument from 'pdfkit';
-import { STAND_INS } from '../../core/text';
+import { STAND_INS, type Fonts } from '../../core/text';
 import { PRINTER_DOT } from '../printing/printout';
 import { BORDER, type Drawing, type Measure, type Sheet } from './drawing';
-
-/** TrueType files: the Thai face in two weights, and the one for the signs that it lacks. */
-export type SheetFonts = Record<'thai' | 'bold' | 'signs', Uint8Array>;
 
 const POINTS_PER_MM = 72 / 25.4;
 const RUNS = /([ -~\u0e00-\u0e7f]+)|[^ -~\u0e00-\u0e7f]+/g;
@@ -13,10 +10,10 @@ const SHARE_BEFORE_ANCHOR = { start: 0, middle: 0.5, end: 1 };
 const SLICE = 50;
 
 /** The labels as vectors. A page is added only when a label waits for it. */
-export async function writeSheet(sheet: Sheet, fonts: SheetFonts, onProgress?: (done: number) => void): Promise<Blob> {
+export async function writeSheet(sheet: Sheet, fonts: Fonts, onProgress?: (done: number) => void): Promise<Blob> {
   const { page, places, copies, labels } = sheet;
   const size = [page.width * POINTS_PER_MM, page.height * POINTS_PER_MM];
-  const doc = new PDFDocument({ size, margin: 0, font: fonts.thai as never });
+  const doc = new PDFDocument({ size, margin: 0, font: fonts.regular as never });
   const chunks: BlobPart[] = [];
   doc.on('data', (chunk: BlobPart) => chunks.push(chunk));
   const written = new Promise((done, failed) => doc.on('end', done).on('error', failed));
@@ -73,26 +70,8 @@ class Pen {
   private runsOf(text: string, isBold?: boolean) {
     const written = Array.from(text, sign => STAND_INS[sign] ?? sign).join('');
     return Array.from(written.matchAll(RUNS), ([run, isThai]) => {
-      const font = isThai ? (isBold ? 'bold' : 'thai') : 'signs';
+      const font = isThai ? (isBold ? 'bold' : 'regular') : 'signs';
       return { run, font, width: this.doc.font(font, 1).widthOfString(run) };
     });
   }
-}
-
-let loaded: Promise<SheetFonts> | undefined;
-
-export function loadSheetFonts(): Promise<SheetFonts> {
-  const load = async (name: string) => {
-    const response = await fetch(`/assets/fonts/${name}.ttf`);
-    if (!response.ok) throw new Error(`The typeface ${name} was answered with ${response.status}.`);
-    return new Uint8Array(await response.arrayBuffer());
-  };
-  const files = ['NotoSansThaiLooped_400Regular', 'NotoSansThaiLooped_700Bold', 'NotoSans_400Regular'];
-  return (loaded ??= Promise.all(files.map(load)).then(
-    ([thai, bold, signs]) => ({ thai, bold, signs }),
-    (error: unknown) => {
-      loaded = undefined;
-      throw error;
-    },
-  ));
 }

@@ -4,7 +4,7 @@ import { addYears, format } from 'date-fns';
 import type { DocumentLink } from '../../../contracts/rules';
 import { ActionSheetService } from '../../platform/alerts';
 import { PopoverServices } from '../../platform/dialogs';
-import { Datepicker, type DatepickerAnswer } from '../../widgets/dates';
+import { CALENDAR_VIEW, Datepicker, type DatepickerAnswer } from '../../widgets/dates';
 
 export const shortDay = (date: Date | string): string => format(date, 'dd/MM/yy');
 
@@ -22,7 +22,7 @@ export class ChainSteps {
     const componentProps = { title, clearText: '', minDate, maxDate, date: preset || now };
     const answer = await this.popovers.create<DatepickerAnswer>(
       { component: Datepicker, componentProps, event, side: 'top', alignment: 'end' },
-      'datepicker-component',
+      CALENDAR_VIEW,
     );
     return (answer?.submit && answer.date) || undefined;
   }

@@ -1,6 +1,3 @@
-/** Values that one "in" condition may hold. */
-const MOST_PARTIES = 10;
-
 /** Numbers begin with the year: a text whose first digit is 2 is one, whatever stands before it. */
 export const isDocumentNumber = (text: string): boolean => /^\D*2/.test(text);
 
@@ -14,15 +11,4 @@ export async function documentSearch(
 ): Promise<string> {
   if (!text || isDocumentNumber(text)) return text;
   return (await findParties(text)).map(({ _id }) => _id).join(',') || text;
-}
-
-/** The parties that a search names, if it names any. Ids keep their letter case behind the colon. */
-export function partyIds(find: string, parties: 'customers' | 'contacts'): string[] | undefined {
-  if (!find.toLowerCase().startsWith(`${parties}:`)) return undefined;
-  return find
-    .split(',')
-    .map(part => part.trim())
-    .filter(Boolean)
-    .slice(0, MOST_PARTIES)
-    .map(part => `${parties}:${part.slice(part.indexOf(':') + 1)}`);
 }

@@ -5,7 +5,7 @@ import { CloudDatabase } from '../../core/cloud';
 import { DeliverableDocument, type TradeDocument } from '../../core/documents';
 import { readDate } from '../../core/utils';
 import { ContactServices, CustomerServices } from '../people';
-import { statusOf } from '../shared';
+import { partyIds, statusOf } from '../shared';
 import { DocumentDeed, DocumentRefusal } from './document-deed';
 import {
   DOCUMENT_KINDS,
@@ -17,7 +17,7 @@ import {
   type DocumentModels,
 } from './document-kinds';
 import { documentModel, editedFields } from './document-records';
-import { documentSearch, partyIds } from './document-search';
+import { documentSearch } from './document-search';
 
 export interface DocumentQuery {
   branchId?: string;

@@ -20,7 +20,7 @@ import { LocalDatabase } from '../../core/database';
 import type { Receipt } from '../../core/documents';
 import { readDate } from '../../core/utils';
 import { AuthServices } from '../../platform/auth';
-import { LAST, readRecord, type Stored } from '../shared';
+import { LAST, partyIds, readRecord, type Stored } from '../shared';
 import { demoReceipts } from './demo-receipts';
 import { receiptModel } from './receipt-instances';
 import { counterKeyOf, RECEIPTS, WATCH_LIST } from './receipt-records';
@@ -48,9 +48,6 @@ const PAGE = 16;
 /** How soon after midnight the new day is noticed. */
 const CLOCK_INTERVAL = 30_000;
 const QUIET = 500;
-const CUSTOMER = 'customers:';
-/** Values that one "in" condition may hold. */
-const MOST_CUSTOMERS = 10;
 
 /** Stored receipts as the pages list, search and count them. */
 @Injectable({ providedIn: 'root' })
@@ -96,23 +93,21 @@ export class ReceiptReads {
         ...(start && end ? [start, end] : []),
         JSON.stringify(options),
       ];
-      const isOfCustomers = text.toLowerCase().startsWith(CUSTOMER);
+      const ids = partyIds(text, 'customers');
       if (this.auth.user?.isAnonymous) {
         const found = (await demoReceipts(this.db, start && end ? { start, end, branchId } : undefined)).filter(
-          ({ to, documentNo = '' }) =>
-            isOfCustomers ? customerIds(text).includes(to?._id ?? '') : documentNo.includes(text.toUpperCase()),
+          ({ to, documentNo = '' }) => (ids ? ids.includes(to?._id ?? '') : documentNo.includes(text.toUpperCase())),
         );
-        if (isOfCustomers) found.reverse();
+        if (ids) found.reverse();
         const first = found.findIndex(({ _id }) => _id === options.startkey) + 1;
         return { docs: [], cacheName, data: found.slice(first, first + limit) };
       }
       const from = await this.after(options.startkey);
-      if (isOfCustomers) {
-        const ids = customerIds(text);
+      if (ids) {
         conditions.push(ids.length === 1 ? ['to._id', '==', ids[0]] : ['to._id', 'in', ids]);
       } else if (text) conditions.push(['documentNo', 'contains', text.toUpperCase()]);
       const { docs } = await this.dbCloud.getDataListOnCloud<StoredReceipt>(RECEIPTS, conditions, selection =>
-        page(selection.orderBy('paidAt', isOfCustomers ? 'desc' : 'asc'), from, limit),
+        page(selection.orderBy('paidAt', ids ? 'desc' : 'asc'), from, limit),
       );
       return { docs, cacheName, data: docs.map(doc => doc.data()!) };
     });
@@ -227,13 +222,3 @@ const toText = (date: Date | string | null | undefined): string | undefined =>
 
 const page = <Doc>(selection: CloudSelection<Doc>, from: unknown, limit: number): CloudSelection<Doc> =>
   (from === undefined ? selection : selection.startAfter(from)).limit(limit);
-
-/** Ids keep their letter case; only what stands before the colon may be typed in capitals. */
-function customerIds(text: string): string[] {
-  return text
-    .split(',')
-    .map(part => part.trim())
-    .filter(Boolean)
-    .slice(0, MOST_CUSTOMERS)
-    .map(part => CUSTOMER + part.slice(part.indexOf(':') + 1));
-}

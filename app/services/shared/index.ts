@@ -2,6 +2,7 @@ export * from './collections';
 export * from './download';
 export * from './edits';
 export * from './failures';
+export * from './party-ids';
 export * from './product-ranges';
 export * from './search-text';
 export * from './shop-token';
