@@ -46,6 +46,9 @@ export const ITEM_TYPES: readonly { readonly name: string; readonly value: strin
   { name: 'สินค้าต้นทุน/การโฆษณา', value: 'cost_goods' },
 ];
 
+/** In a choice of categories, the entry for products that have none. */
+export const NO_CATEGORY_ID = 'categories:none';
+
 /** How serious a drug allergy is. */
 export const ALLERGY_SERIOUSNESS = named(
   'ไม่ร้ายแรง',

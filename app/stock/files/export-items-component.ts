@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, signal, viewChild, viewChildren } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
+import { NO_CATEGORY_ID } from '../../core/records';
 import { AppServices } from '../../platform/host';
 import { SpinnerService } from '../../platform/spinner';
 import { CategoryActions, Requests } from '../../store';
@@ -9,8 +10,6 @@ import { FormEnter, PageBar, Saving } from '../../widgets/page-parts';
 import { MultipleCategorySelector } from '../../widgets/selectors';
 import { SharedFormsModule, SharedListModule } from '../../widgets/shared';
 import { ProductFiles } from './product-files';
-
-const NO_CATEGORY = 'categories:none';
 
 /** Writes the products of the chosen categories as a file that the import takes back. */
 @Component({
@@ -51,7 +50,7 @@ export class ExportItemsComponent {
       const ticked = this.selector()?.getSelectedData() ?? [];
       if (!ticked.length) return this.saving.refuse('inventory.export_item.toast.invalid_category');
       const time = new Date();
-      const categories = ticked.filter(({ _id }) => _id !== NO_CATEGORY);
+      const categories = ticked.filter(({ _id }) => _id !== NO_CATEGORY_ID);
       const choice = { ...this.form.value, categories, withoutCategory: categories.length < ticked.length };
       this.spinner.show();
       const text = await this.files

@@ -14,7 +14,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { FormGroup } from '@angular/forms';
 import { Store } from '@ngrx/store';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { Category, CategoryFields } from '../../core/records';
+import { NO_CATEGORY_ID, type Category, type CategoryFields } from '../../core/records';
 import { CategoryServices } from '../../services/categories';
 import { selectCategories } from '../../store/categories';
 import { CheckboxGrid } from './checkbox-grid';
@@ -26,7 +26,7 @@ export interface CategoryEntry extends CategoryFields {
   numItems: number;
 }
 
-const NO_CATEGORY = { _id: 'categories:none', name: '', code: '', description: '', orderIndex: -1, children: [] };
+const NO_CATEGORY = { _id: NO_CATEGORY_ID, name: '', code: '', description: '', orderIndex: -1, children: [] };
 
 /** A checkbox for each category in the store, inside the host's form. The host asks the store for the list. */
 @Component({
