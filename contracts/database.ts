@@ -17,8 +17,11 @@ export interface DatabaseCalls {
   isFresh(account: string): boolean;
   get(account: string, id: string): StoredDocument;
   allDocs(account: string, options: RangeOptions): Listing;
-  /** Of each document whose id begins with one of the prefixes, in id order, the values of these fields; null for none. */
-  pick(account: string, prefixes: string[], fields: readonly string[]): unknown[][];
+  /**
+   * Of each document whose id begins with one of the prefixes, in id order, the values of these fields; null for none.
+   * Documents that have 0 in the field `unlessZero` are left out.
+   */
+  pick(account: string, prefixes: string[], fields: readonly string[], unlessZero?: string): unknown[][];
   query(account: string, view: string, options: ViewOptions): Listing;
   find(account: string, search: TextSearch): { docs: StoredDocument[] };
   write(account: string, docs: NewDocument[], options: WriteOptions): WriteResult[];

@@ -70,6 +70,8 @@ describe('documents', () => {
     db.write([{ _id: 'prices:2:a' }, { _id: 'prices:1:a', ...fields }, { _id: 'prices:10:a', ...fields }]);
     const picked = db.pick(['prices:2:', 'prices:1:'], Object.keys(fields));
     expect(JSON.parse(picked)).toEqual([Object.values(fields), [null, null, null, null]]);
+    db.write([{ _id: 'prices:1:b', name: 'free', price: 0 }]);
+    expect(JSON.parse(db.pick(['prices:1:', 'prices:2:'], ['price'], 'price'))).toEqual([[0.1], [null]]);
   });
 });
 

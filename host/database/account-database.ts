@@ -120,14 +120,16 @@ export class AccountDatabase {
     return `{"rows":[${listed}]}`;
   }
 
-  pick(prefixes: string[], fields: readonly string[]): string {
+  pick(prefixes: string[], fields: readonly string[], unlessZero?: string): string {
+    const pathOf = (field: string) => `$."${field}"`;
     const values = fields.map(() => 'body -> ?').join(', ');
+    const [condition, ...tested] = unlessZero ? ['AND body ->> ? IS NOT 0', pathOf(unlessZero)] : [''];
     const range = this.db
-      .prepare(`SELECT json_array(${values}) FROM documents WHERE id BETWEEN ? AND ? ORDER BY id`)
+      .prepare(`SELECT json_array(${values}) FROM documents WHERE id BETWEEN ? AND ? ${condition} ORDER BY id`)
       .pluck();
-    const paths = fields.map(field => `$."${field}"`);
+    const paths = fields.map(pathOf);
     return `[${ownPrefixes(prefixes)
-      .flatMap(prefix => range.all(...paths, prefix, afterAll(prefix)))
+      .flatMap(prefix => range.all(...paths, prefix, afterAll(prefix), ...tested))
       .join(',')}]`;
   }
 

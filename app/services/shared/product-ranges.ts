@@ -22,17 +22,24 @@ export async function recordsOfProducts<Fields>(
 }
 
 /** The same records with only these fields, for work on the whole catalogue: most of its time is the records' way here. */
-export async function fieldsOfProducts<Fields>(
+export function fieldsOfProducts<Fields>(
   db: LocalDatabase,
   prefix: string,
   itemIds: readonly string[],
   fields: readonly (keyof Fields & string)[],
 ): Promise<Partial<Fields>[]> {
-  const rows = await db.instance!.call(
-    'pick',
-    itemIds.map(itemId => `${prefix}${itemId}:`),
-    fields,
-  );
+  const prefixes = itemIds.map(itemId => `${prefix}${itemId}:`);
+  return fieldsOfRecords(db, prefixes, fields);
+}
+
+/** These fields of the records whose ids begin with one of the prefixes, all as they stood at one moment. */
+export async function fieldsOfRecords<Fields>(
+  db: LocalDatabase,
+  prefixes: string[],
+  fields: readonly (keyof Fields & string)[],
+  unlessZero?: keyof Fields & string,
+): Promise<Partial<Fields>[]> {
+  const rows = await db.instance!.call('pick', prefixes, fields, unlessZero);
   return rows.map(values => {
     const record: Record<string, unknown> = {};
     fields.forEach((field, place) => (record[field] = values[place] ?? undefined));
