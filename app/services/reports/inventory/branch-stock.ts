@@ -1,0 +1,72 @@
+import { Injectable, inject } from '@angular/core';
+import type { ItemRecord, PriceRecord, StockLot } from '../../../../contracts/rules';
+import { LocalDatabase } from '../../../core/database';
+import type { NamedChoice } from '../../../core/reports';
+import { chunkArray } from '../../../core/utils';
+import { CategoryServices } from '../../categories';
+import { INVENTORY_STOCKS, ITEMS, fieldsOfProducts, fieldsOfRecords, groupByProduct } from '../../shared';
+import { ReportItemFilter } from '../report-item-filter';
+import { StockCount, type CountRules, type StockedProduct } from './stock-count';
+
+/** Products whose lots and prices are read at a time: the window draws, and a sale is stored, in between. */
+const CHUNK_SIZE = 250;
+
+const ITEM_FIELDS = [
+  ...(['_id', '$deletedAt', 'name', 'displayName', 'units'] as const),
+  ...(['category', 'itemType', 'noticeExpireBeforeDays'] as const),
+];
+const OF_UNIT = ['itemId', 'unitId', 'unitName', 'branch'] as const;
+const PRICE_FIELDS = [...OF_UNIT, 'isDefault', 'customerType', 'pricePerUnit'] as const;
+const LOT_FIELDS = [
+  ...OF_UNIT,
+  ...(['branchId', 'stockType', 'canceledAt', '$deletedAt', 'orderIndex'] as const),
+  ...(['date', 'lotNo', 'manufacturedDate', 'expiredDate'] as const),
+  ...(['quantity', 'addedQuantity', 'costPerUnit', 'pricePerUnit'] as const),
+];
+
+export interface StockChoice {
+  categories: readonly NamedChoice[];
+  itemTypes: readonly NamedChoice[];
+}
+
+type Product = StockedProduct['item'];
+
+/** Counts a branch's stock as this computer has it. Whatever can't be read rejects: that is not "no stock". */
+@Injectable({ providedIn: 'root' })
+export class BranchStock {
+  private readonly db = inject(LocalDatabase);
+  private readonly categories = inject(CategoryServices);
+
+  async count(choice: StockChoice, rules: CountRules, progress?: (done: number, all: number) => void) {
+    const items = await this.chosenProducts(choice);
+    const count = new StockCount(rules);
+    let done = 0;
+    for (const chunk of chunkArray([...items], CHUNK_SIZE)) {
+      for (const product of await this.stocked(chunk)) count.add(product);
+      progress?.((done += chunk.length), items.length);
+    }
+    return count;
+  }
+
+  private async chosenProducts({ categories, itemTypes }: StockChoice): Promise<Product[]> {
+    const all = await this.categories.getCategories();
+    const items = await fieldsOfRecords<ItemRecord>(this.db, [`${ITEMS}:`], ITEM_FIELDS);
+    return (items as Product[]).filter(
+      item =>
+        // An imported product has no type: everywhere else it passes for a medicine.
+        ReportItemFilter.isItemTypeMethod({ itemType: item.itemType || 'medicine' }, itemTypes) &&
+        ReportItemFilter.isCategoryMethod(item, categories, all),
+    );
+  }
+
+  private async stocked(items: readonly Product[]): Promise<StockedProduct[]> {
+    const ids = items.map(({ _id }) => _id);
+    // In one read with the lots: a sale that is settled between two would count twice, or not at all.
+    const prefixes = ids.flatMap(id => [`${INVENTORY_STOCKS}:${id}:`, `${INVENTORY_STOCKS}:pending:${id}:`]);
+    const [lots, prices] = await Promise.all([
+      fieldsOfRecords<StockLot>(this.db, prefixes, LOT_FIELDS, 'quantity').then(groupByProduct),
+      fieldsOfProducts<PriceRecord>(this.db, 'item_prices:', ids, PRICE_FIELDS).then(groupByProduct),
+    ]);
+    return items.map(item => ({ item, lots: lots.get(item._id) ?? [], prices: prices.get(item._id) ?? [] }));
+  }
+}
