@@ -13,6 +13,7 @@ import { Documents } from './documents/documents';
 import { liveConnections } from './documents/live';
 import { documentRoutes } from './documents/routes';
 import { fileRoutes } from './files/routes';
+import { GOODS_RECEIPTS, keepPurchases } from './receipts/purchase-register';
 import { RECEIPTS, ReceiptKeeper } from './receipts/receipt-keeper';
 import { answerFailures, open, refuseDeepBodies, requireTokens } from './requests';
 import { LOTS } from './stock/lots';
@@ -61,6 +62,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   const rules = new Map([
     [LOTS, keepLots],
     [RECEIPTS, receipts.rule],
+    [GOODS_RECEIPTS, keepPurchases(utcOffsetMinutes)],
   ]);
   const documents = new Documents(store, now, rules, account => accounts.roomOf(account));
 

@@ -53,6 +53,13 @@ export async function compareBooks(busy: BusyShop): Promise<Difference[]> {
   return compared.filter(({ expected, found }) => !isDeepStrictEqual(expected, found));
 }
 
+/** A sale stands in a register with a line for each of its lots. */
+function registered(lines: [sale: string, isPaid: boolean, quantity: number][]): Record<string, number> {
+  const sums: Record<string, number> = {};
+  for (const [sale, isPaid, quantity] of lines) sums[`${sale} ${isPaid}`] = (sums[`${sale} ${isPaid}`] ?? 0) + quantity;
+  return sums;
+}
+
 function compareSales(sales: Sale[], { lots, receipts, counters, histories, registers }: Cloud): Difference[] {
   const withBuyer = sales.filter(({ buyer }) => buyer);
   const isPaid = ({ status }: Sale) => status === 'paid';
@@ -74,13 +81,15 @@ function compareSales(sales: Sale[], { lots, receipts, counters, histories, regi
     },
     {
       what: 'lines of the drug registers',
-      expected: sorted(
-        sales.flatMap(sale => sale.lines.flatMap(line => (line.isRegistered ? { ...line, sale } : []))),
-        ({ sale, quantity }) => [sale.id, quantity, isPaid(sale)],
+      expected: registered(
+        sales.flatMap(sale =>
+          sale.lines.flatMap(({ isRegistered, quantity }) => (isRegistered ? [[sale.id, isPaid(sale), quantity]] : [])),
+        ),
       ),
-      found: sorted(
-        registers.flatMap(({ items }) => items),
-        ({ receipt, quantity, status }) => [receipt._id, quantity, !status],
+      found: registered(
+        registers
+          .flatMap(({ items }) => items)
+          .map(({ receipt, status, quantity }) => [receipt._id, !status, quantity]),
       ),
     },
     {

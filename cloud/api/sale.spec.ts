@@ -302,10 +302,9 @@ describe('drug registers', () => {
     await till.put(lot('2026-01-02', 9, { lotNo: 'A1' }));
     const late = sale('2026-03-05T03:00:00.000Z', [2], ['report9', 'report11']);
     const early = sale('2026-02-28T17:30:00.000Z', [1], ['report11']);
-    await till.put(early.receipt);
     expect((await pay(till, late)).generateFromReceipt).toEqual({ ok: true });
     expect(await lines(till)).toEqual([]);
-    await till.put(late.receipt);
+    await till.put(late.receipt, early.receipt);
     expect(await till.call('reports/generate/receipt', { ids: [early.receipt._id] })).toEqual({ ok: true });
     expect(await till.call('reports/generate/receipt', { ids: ['items:1'] })).toEqual({ ok: false });
 
@@ -323,12 +322,46 @@ describe('drug registers', () => {
     expect((await till.get<StoredReceipt>(late.receipt._id)).reportUpdatedAt).toBeTruthy();
   });
 
-  it('hold a sale that was made without a network as soon as anybody settles its goods', async () => {
+  it('hold a sale as soon as it is stored, and each lot’s share once anybody settles its goods', async () => {
     const till = await Till.open(await startServer());
-    const sold = sale('2026-03-05T03:00:00.000Z', [2], ['report10']);
+    await till.put(lot('2026-01-02', 2, { lotNo: 'A' }), lot('2026-01-03', 3, { lotNo: 'B' }));
+    const sold = sale('2026-03-05T03:00:00.000Z', [6], ['report10', 'report12']);
+    const shares = async () =>
+      (await lines(till)).map(({ items }) => items.map(({ lotNo, quantity }) => `${quantity} ${lotNo}`.trim()));
     await till.put(sold.receipt);
+    expect(await shares()).toEqual([['6 seen'], ['6']]);
     await settle(till, sold.pending);
-    expect((await lines(till)).map(({ items }) => items.length)).toEqual([1]);
+    // The till's copy, which knows nothing of the lots, comes once more.
+    await till.put(sold.receipt);
+    expect(await shares()).toEqual([['2 A', '3 B', '1'], ['6']]);
+  });
+
+  it('hold added goods without being asked, once, under the lot number typed at the adding', async () => {
+    const till = await Till.open(await startServer(), 3);
+    const line = (quantity: number, lotNo: string) => ({
+      _id: medicine,
+      quantity,
+      lotNo: 'document',
+      stock: { lotNo },
+      reports: ['report9'],
+    });
+    const items = [line(5, 'A'), line(0, 'B'), line(2, ''), null, { reports: {} }];
+    const received = { _id: 'goods_receipts:1', date: '2026-03-01T03:00:00.000Z', items };
+    const entered = async () => (await till.find<{ items: FieldMap[] }>('reports')).flatMap(({ items }) => items);
+    await till.put(received);
+    expect(await entered()).toEqual([]);
+    const added = { ...received, addedAt: '2026-03-05T03:00:00.000Z' };
+    const both = [
+      { date: added.addedAt, quantity: 5, lotNo: 'A' },
+      { quantity: 2, lotNo: '' },
+    ];
+    await till.put(added);
+    expect(await entered()).toMatchObject(both);
+    await till.call('reports/generate/goods_receipt', { ids: [added._id] });
+    await till.put(added);
+    expect(await entered()).toMatchObject(both);
+    await till.commit({ collection: 'goods_receipts', key: '1', kind: 'delete', fields: {} });
+    expect(await entered()).toEqual([]);
   });
 
   it('mark the lines of a cancelled receipt as deleted, until it is restored', async () => {

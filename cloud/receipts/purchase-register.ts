@@ -1,19 +1,21 @@
 import {
+  PURCHASE_REGISTER,
   collectionOf,
   keyOf,
+  toNumber,
   type DocumentLink,
   type ItemRecord,
   type Party,
+  type RegisterLine,
   type StoredReceiptLine,
 } from '../../contracts/rules';
 import { OWN, type Changes } from '../documents/changes';
-import type { RegisterLine } from './register-lines';
+import type { WriteRule } from '../documents/documents';
 import { replaceLines, type Entered } from './registers';
 
-const GOODS_RECEIPTS = 'goods_receipts';
+export const GOODS_RECEIPTS = 'goods_receipts';
 /** Goods receipts that stand in the register, with the records that hold their lines. */
 const ENTERED = `${OWN}purchases`;
-const REGISTER = 'report9';
 
 interface StoredGoodsReceipt {
   _id: string;
@@ -31,7 +33,16 @@ interface StoredGoodsReceipt {
 
 type ReceivedLine = StoredReceiptLine & { lotNo?: string };
 
-/** Enters goods receipts into the register of purchases, ข.ย.9. Answers whether all of them are stored. */
+/** Goods stand in the register from the write that adds them to the stock, whether or not their till gets to ask. */
+export const keepPurchases =
+  (utcOffsetMinutes?: number): WriteRule =>
+  async (changes, key, _, after) => {
+    const received = { ...after, _id: `${GOODS_RECEIPTS}:${key}` } as StoredGoodsReceipt;
+    if (received.addedAt || (await changes.get(ENTERED, key))) await enter(changes, key, received, utcOffsetMinutes);
+    return after;
+  };
+
+/** Enters goods receipts into the register of purchases, ข.ย.9, and marks them. Answers whether all are stored. */
 export async function enterPurchases(
   changes: Changes,
   ids: readonly string[],
@@ -41,8 +52,13 @@ export async function enterPurchases(
   for (const _id of new Set(ids)) {
     const key = collectionOf(_id) === GOODS_RECEIPTS && keyOf(_id);
     const stored = key && (await changes.get<StoredGoodsReceipt>(GOODS_RECEIPTS, key));
-    if (stored && !stored._deleted) await enter(changes, key, { ...stored, _id }, utcOffsetMinutes);
-    else areStored = false;
+    if (!stored || stored._deleted) {
+      areStored = false;
+      continue;
+    }
+    await enter(changes, key, { ...stored, _id }, utcOffsetMinutes);
+    const stamps = { reportUpdatedAt: changes.stamp, $updatedAt: changes.updatedAt(stored) };
+    await changes.put(GOODS_RECEIPTS, key, { ...stored, _id, ...stamps });
   }
   return areStored;
 }
@@ -50,28 +66,29 @@ export async function enterPurchases(
 async function enter(changes: Changes, key: string, received: StoredGoodsReceipt, utcOffsetMinutes?: number) {
   const date = received.addedAt || received.date;
   const lines: RegisterLine[] = [];
-  for (const line of Array.isArray(received.items) ? received.items : []) {
-    if (!line?.reports?.includes(REGISTER)) continue;
-    const product = line._id ? await changes.get<ItemRecord>('items', keyOf(line._id)) : undefined;
+  for (const line of Array.isArray(received.items) && !received._deleted ? received.items.filter(isRegistered) : []) {
+    const product = typeof line._id === 'string' ? await changes.get<ItemRecord>('items', keyOf(line._id)) : undefined;
     lines.push(purchaseLine(received, line, date, product?.manufacturer || line.manufacturer));
   }
-  const entries = lines.length ? [{ register: REGISTER, lines }] : [];
+  const entries = lines.length ? [{ register: PURCHASE_REGISTER, lines }] : [];
   const before = (await changes.get<Entered>(ENTERED, key))?.records ?? [];
   const source = { _id: received._id, branch: received.branch, date, entries };
   await changes.put<Entered>(ENTERED, key, { records: await replaceLines(changes, source, before, utcOffsetMinutes) });
-  const stamps = { reportUpdatedAt: changes.stamp, $updatedAt: changes.updatedAt(received) };
-  await changes.put(GOODS_RECEIPTS, key, { ...received, ...stamps });
 }
 
+const isRegistered = (line: ReceivedLine | null): boolean =>
+  Array.isArray(line?.reports) && line.reports.includes(PURCHASE_REGISTER) && toNumber(line.quantity) !== 0;
+
 function purchaseLine(
-  { _id, documentNo, from, to, branch, purchaseOrder }: StoredGoodsReceipt,
+  { _id, documentNo, addedAt, from, to, branch, purchaseOrder }: StoredGoodsReceipt,
   line: ReceivedLine,
   date: string,
   manufacturer: string | null | undefined,
 ): RegisterLine {
   const { _id: unitId, name, weight, weightUnit } = line.unit ?? {};
   const supplier = { _id: from?._id, name: from?.name };
-  const lotNo = line.stock?.lotNo || line.lotNo || '';
+  // What was typed at the adding holds, also when that struck out the document's number.
+  const lotNo = (addedAt ? line.stock?.lotNo : undefined) ?? line.lotNo ?? '';
   const quantity = line.quantity ?? 0;
   return {
     date,

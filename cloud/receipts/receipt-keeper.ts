@@ -1,5 +1,5 @@
 import { sameValue } from '../../contracts/record-changes';
-import { collectionOf, keyOf, type DocumentLink, type StoredReceipt } from '../../contracts/rules';
+import { collectionOf, keyOf, registerEntries, type DocumentLink, type StoredReceipt } from '../../contracts/rules';
 import type { Changes } from '../documents/changes';
 import type { WriteRule } from '../documents/documents';
 import { LOTS, isSettled, type Lot, type SettledLot } from '../stock/lots';
@@ -68,8 +68,8 @@ export class ReceiptKeeper {
       if (lot && isSettled(lot)) lots.push(lot);
     }
     const receipt = withDeliveredLots(withUsedLots(after, before, lots, changes.stamp), lots, changes.stamp);
-    // A sale's lines are asked for with its settlement. A receipt over a billing note has none.
-    if (receipt.billingNote?._id) await requestRegisters(changes, key);
+    // A stored sale is in its registers, whether or not its till gets to ask for that.
+    if (receipt.billingNote?._id || registerEntries(receipt).length) await requestRegisters(changes, key);
     const entered = await enterRegisters(changes, key, { ...receipt, _id }, this.utcOffsetMinutes);
     const reportUpdatedAt = receipt.reportUpdatedAt || before?.reportUpdatedAt || (entered ? changes.stamp : '');
     return reportUpdatedAt === (receipt.reportUpdatedAt ?? '') ? receipt : { ...receipt, reportUpdatedAt };

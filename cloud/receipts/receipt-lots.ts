@@ -1,6 +1,7 @@
-import type { FieldMap } from '../../contracts/cloud';
 import {
+  billedNotes,
   isOfUnit,
+  productLines,
   toNumber,
   type DocumentSummary,
   type StockLot,
@@ -70,35 +71,12 @@ function withLatestCost(lot: StockLot, copies: (StockLot | null | undefined)[]):
   );
 }
 
-const billedNotes = ({ itemType, items }: StoredReceipt): DocumentSummary[] =>
-  itemType === 'document' && areRecords(items) ? (items as DocumentSummary[]) : [];
-
 const lotIdsOf = ({ deliveryNote }: StoredReceipt | DocumentSummary): string[] =>
   Array.isArray(deliveryNote?.lotIds) ? deliveryNote.lotIds.filter(id => typeof id === 'string') : [];
 
 /** The pending lots of the deliveries that a receipt is paid for. */
 export const deliveredLotIds = (receipt: StoredReceipt): string[] =>
   [receipt, ...billedNotes(receipt)].flatMap(lotIdsOf);
-
-/** All goods that a receipt is paid for, also those inside merged billing notes. */
-export const soldLines = (receipt: StoredReceipt): StoredReceiptLine[] =>
-  [receipt, ...billedNotes(receipt)].flatMap(document => productLines(document) ?? []);
-
-/**
- * The lines of a receipt over products; a receipt over other documents has none. Neither has one that can't be read:
- * it is stored as it came, for a sale must not be lost over its form.
- */
-function productLines({ itemType, items }: { itemType?: string; items?: unknown }): StoredReceiptLine[] | undefined {
-  return itemType !== 'document' && areRecords(items) && items.every(isLine)
-    ? (items as StoredReceiptLine[])
-    : undefined;
-}
-
-const isLine = ({ reports, stocks, useStocks }: FieldMap): boolean =>
-  Array.isArray(reports ?? []) && areRecords(stocks ?? []) && areRecords(useStocks ?? []);
-
-const areRecords = (list: unknown): list is FieldMap[] =>
-  Array.isArray(list) && list.every(record => typeof record === 'object' && record !== null);
 
 /** For each line its settled lots: those it names or, where lines name none, those of its product and unit. */
 function assign(lines: StoredReceiptLine[], settled: readonly SettledLot[]): SettledLot[][] {

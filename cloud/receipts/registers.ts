@@ -1,7 +1,15 @@
 import { sameValue } from '../../contracts/record-changes';
-import { MAIN_BRANCH, type StoredReceipt } from '../../contracts/rules';
+import {
+  MAIN_BRANCH,
+  registerEntries,
+  registerPlace,
+  type RegisterEntries,
+  type RegisterLine,
+  type RegisterMonth,
+  type RegisterRecord,
+  type StoredReceipt,
+} from '../../contracts/rules';
 import { OWN, type Changes } from '../documents/changes';
-import { registerEntries, registerPlace, type RegisterEntries, type RegisterLine } from './register-lines';
 
 /** Receipts that belong into the registers, with the records that hold their lines. */
 const ENTERED = `${OWN}registers`;
@@ -18,31 +26,6 @@ export interface RegisterSource {
   date: string;
   branch?: { _id?: string; name?: string } | null;
   entries: RegisterEntries[];
-}
-
-/** What a register and the records that it is made of have in common. */
-interface RegisterHead {
-  name: string;
-  branch: { _id: string; name?: string };
-  /** Start of the month. */
-  date: string;
-  /** The month as "YYYYMM". */
-  timeFormat: string;
-}
-
-interface RegisterRecord extends RegisterHead {
-  _id: string;
-  type: string;
-  items: RegisterLine[];
-  $updatedAt?: string;
-}
-
-interface Register extends RegisterHead {
-  _id: string;
-  reportType: string;
-  /** Ids of its records in reading order: the register itself, then one for each day. */
-  list: string[];
-  $updatedAt?: string;
 }
 
 /** From now on the receipt's lines stand in the registers, also when the receipt itself is yet to come. */
@@ -122,12 +105,12 @@ async function enterLines(
  */
 async function updateRegister(changes: Changes, record: RegisterRecord): Promise<void> {
   const { _id, type, name, branch, date, timeFormat } = record;
-  const head: RegisterHead = { name, branch, date, timeFormat };
+  const head = { name, branch, date, timeFormat };
   const $updatedAt = changes.stamp;
   const key = `${type}:${branch._id}:${timeFormat}`;
   const first = `${REPORTS}:${key}`;
   await changes.rewrite<RegisterRecord>(REPORTS, key, () => ({ ...head, _id: first, type, items: [], $updatedAt }));
-  await changes.rewrite<Register>(LISTS, key, register => {
+  await changes.rewrite<RegisterMonth>(LISTS, key, register => {
     const days = [...new Set([...(register?.list.slice(1) ?? []), _id])].sort(compare);
     return { ...head, _id: `${LISTS}:${key}`, reportType: type, list: [first, ...days], $updatedAt };
   });

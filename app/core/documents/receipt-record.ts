@@ -1,4 +1,5 @@
 import {
+  SALE_REGISTERS,
   amountOrNull,
   toNumber,
   type DocumentLink,
@@ -22,9 +23,6 @@ type PaidDocument = TradeDocument &
     reportUpdatedAt?: string | null;
   };
 
-/** Registers that the server fills from receipts. Their sales wait for it before they count as reported. */
-const DRUG_REGISTERS = ['report10', 'report11', 'report12', 'report13'];
-
 const USER = ['_id', 'name', 'phoneNumber', 'email', 'taxId', 'address', 'province', 'postalCode'] as const;
 const CONTACT = [...USER, 'branchName', 'branchCode'] as const;
 const BUYER = [...CONTACT, 'historyId', 'customerType'] as const;
@@ -32,7 +30,8 @@ const BUYER = [...CONTACT, 'historyId', 'customerType'] as const;
 /** The receipt as it is stored. */
 export function receiptRecord(receipt: PaidDocument, _id: string, archivedAt?: string | null): StoredReceipt {
   const isOverDocuments = receipt.itemType === 'document';
-  const isRegistered = receipt.items.some(({ reports }) => reports?.some(slug => DRUG_REGISTERS.includes(slug)));
+  // Such a sale waits for the server before it counts as reported.
+  const isRegistered = receipt.items.some(({ reports }) => reports?.some(slug => SALE_REGISTERS.includes(slug)));
   return {
     _id,
     type: 'receipt',

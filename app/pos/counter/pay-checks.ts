@@ -1,12 +1,10 @@
+import { SALE_REGISTERS } from '../../../contracts/rules';
 import type { DocumentLine, Receipt } from '../../core/documents';
-
-/** The drug registers that name the buyer. */
-const BUYER_REGISTERS = ['report10', 'report11', 'report12', 'report13'];
 
 /** The first line that may not be sold to a nameless buyer. */
 export function invalidReport(receipt: Pick<Receipt, 'to' | 'items'>): DocumentLine | undefined {
   if (receipt.to?._id) return undefined;
-  return receipt.items.find(({ reports }) => reports?.some(slug => BUYER_REGISTERS.includes(slug)));
+  return receipt.items.find(({ reports }) => reports?.some(slug => SALE_REGISTERS.includes(slug)));
 }
 
 /** A register as the law calls it: "report11" is form ข.ย.11. */

@@ -1,10 +1,13 @@
-import { toNumber, type DocumentLink, type ItemRecord, type UnitRecord } from '../../../contracts/rules';
+import {
+  PURCHASE_REGISTER,
+  toNumber,
+  type DocumentLink,
+  type ItemRecord,
+  type UnitRecord,
+} from '../../../contracts/rules';
 import type { DocumentLine, GoodsReceipt } from '../../core/documents';
 import { dateInWords } from '../../core/utils';
 import type { LotData } from '../stock';
-
-/** The drug register of purchases, ข.ย.9. */
-const PURCHASE_REGISTER = 'report9';
 
 /** What is told of a line's goods as they enter the stock. */
 export interface LotEntry {

@@ -176,7 +176,8 @@ describe('a delivered medicine', () => {
       items: [{ lotNo: 'TYPED', stockStatus: 'done', useStocks: bothLots }],
     });
     expect(await registered(item)).toMatchObject([
-      { quantity: 5, lotNo: 'L1, L2', manufacturer: 'GPO', to: clinic, status: '' },
+      { quantity: 3, lotNo: 'L1', manufacturer: 'GPO', to: clinic, status: '' },
+      { quantity: 2, lotNo: 'L2', manufacturer: 'GPO', to: clinic, status: '' },
     ]);
   });
 
@@ -194,9 +195,9 @@ describe('a delivered medicine', () => {
     expect(await inCloud('receipts', ['_id', '==', receipt._id])).toMatchObject([
       { items: [{ items: [{ useStocks: bothLots }] }, { items: [{ useStocks: [{ lotNo: 'L2', quantity: 1 }] }] }] },
     ]);
-    expect(await registered(item)).toMatchObject([{ lotNo: 'L1, L2' }, { lotNo: 'L2' }]);
+    expect(await registered(item)).toMatchObject([{ lotNo: 'L1' }, { lotNo: 'L2' }, { lotNo: 'L2' }]);
     await shop.get(ReceiptServices).deleteReceipt(receipt);
-    expect(await registered(item)).toMatchObject([{ status: 'deleted' }, { status: 'deleted' }]);
+    expect(await registered(item)).toMatchObject(Array(3).fill({ status: 'deleted' }));
   });
 });
 
