@@ -15,6 +15,7 @@ import { CrmEffects, loyaltyCardReducer } from './loyalty-cards';
 import { NotificationEffects, notificationReducer } from './notifications';
 import { PromotionEffects, promotionReducer } from './promotions';
 import { ReceiptEffects, receiptReducer, ReceiptReportEffects } from './receipts';
+import { StoredReportEffects, storedReportReducers } from './reports';
 import { SalesDocumentEffects } from './sales-documents';
 import { ShopEffects, shopReducer } from './shop';
 import { StockEffects } from './stock';
@@ -35,6 +36,7 @@ export const reducers = {
   promotion: promotionReducer,
   receipt: receiptReducer,
   shop: shopReducer,
+  ...storedReportReducers,
 };
 
 export const effects = [
@@ -54,6 +56,7 @@ export const effects = [
   SalesDocumentEffects,
   ShopEffects,
   StockEffects,
+  StoredReportEffects,
 ];
 
 export type AppState = { [Slice in keyof typeof reducers]: ReturnType<(typeof reducers)[Slice]> };

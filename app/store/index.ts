@@ -13,6 +13,7 @@ export * from './loyalty-cards';
 export * from './notifications';
 export * from './promotions';
 export * from './receipts';
+export * from './reports';
 export * from './sales-documents';
 export * from './shop';
 export * from './stock';

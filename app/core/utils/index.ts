@@ -1,4 +1,5 @@
 export * from './dates';
 export * from './day-bound';
+export * from './pace';
 export * from './time-stamp';
 export * from './utilities';

@@ -26,10 +26,11 @@ addIcons({ chevronBack, clipboardOutline, cloudOfflineOutline });
 /** Translation keys. */
 export interface ListTexts {
   title: string;
-  placeholder: string;
-  searchTitle: string;
   empty: string;
-  notFound: string;
+  /** A list without these three has neither search nor period. */
+  placeholder?: string;
+  searchTitle?: string;
+  notFound?: string;
   /** Stands before the day when an empty list is of a single one; without it, that day is named as start and end. */
   singleDay?: string;
 }
@@ -55,7 +56,7 @@ export class DocumentListFrame {
   protected readonly rows = computed(() => this.list().rows());
   protected readonly rows$ = toObservable(this.rows);
   private readonly viewport = viewChild.required(ScrollViewportComponent);
-  private readonly searchBox = viewChild.required(SearchBox);
+  private readonly searchBox = viewChild(SearchBox);
   private readonly router = inject(Router);
 
   constructor() {
@@ -67,7 +68,7 @@ export class DocumentListFrame {
 
   /** Empties the search field, and lists the period anew. */
   clearSearch(): void {
-    this.searchBox().seek('');
+    this.searchBox()?.seek('');
   }
 
   protected navBack(): void {

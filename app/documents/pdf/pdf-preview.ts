@@ -18,11 +18,10 @@ import { ToastService } from '../../platform/alerts';
 import { I18nService } from '../../platform/texts';
 import { saveFile } from '../../services/shared';
 import { SharedListModule } from '../../widgets/shared';
-import type { Paper } from './description';
+import type { Paper, Section } from './description';
 import type { Progress } from './draw-pdf';
 import { paperOf, pdfBlob } from './finished-pdfs';
 import { PdfPrinting } from './pdf-printing';
-import type { PdfTemplate } from './pdf-template';
 import { renderPdf } from './render-pdf';
 
 addIcons({ chevronBack, downloadOutline, printOutline });
@@ -30,11 +29,16 @@ addIcons({ chevronBack, downloadOutline, printOutline });
 /** Its bytes, or an object or data address. */
 export type FinishedPdf = Blob | ArrayBuffer | Uint8Array | string;
 
+/** A long report takes its time to describe itself. */
+interface Described {
+  describe(): Section | Section[] | Promise<Section>;
+}
+
 export interface PdfPreviewRequest {
   fileName: string;
   title?: string;
   /** Several become one file, in which each numbers its own pages. */
-  pdfTemplate?: PdfTemplate | readonly PdfTemplate[];
+  pdfTemplate?: Described | readonly Described[];
   pdf?: FinishedPdf;
   pdfURL?: FinishedPdf;
 }
@@ -130,7 +134,7 @@ export class PdfPreview implements OnInit {
     const finished = pdf || pdfURL;
     if (finished)
       return pdfBlob(typeof finished === 'string' ? await (await fetch(finished)).blob() : (finished as BlobPart));
-    const sections = [pdfTemplate ?? []].flat().flatMap(template => template.describe());
+    const sections = (await Promise.all([pdfTemplate ?? []].flat().map(template => template.describe()))).flat();
     this.paper = sections.at(0)?.paper;
     const bytes = await renderPdf(sections, {
       onFirstPage: page => this.show(pdfBlob(page)),

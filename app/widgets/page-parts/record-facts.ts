@@ -4,6 +4,8 @@ import { SharedCommonModule } from '../shared';
 export interface Fact {
   /** A translation key. */
   label: string;
+  /** Follows the label as it stands. */
+  suffix?: string;
   value: string | null | undefined;
   /** The classes of a tag, for a value that is a state. */
   tag?: string;
@@ -18,7 +20,7 @@ export interface Fact {
     <dl class="sv-section">
       @for (fact of facts(); track fact.label) {
         <div>
-          <dt class="sv-quiet">{{ fact.label | translate }}</dt>
+          <dt class="sv-quiet">{{ fact.label | translate }}{{ fact.suffix }}</dt>
           <dd class="sv-selectable">
             <span [class]="fact.tag">{{ fact.value || '-' }}</span>
           </dd>

@@ -43,6 +43,7 @@ import goodsReceiptDailyReports from '../../../../assets/i18n/en-US/goods_receip
 import inventoryDailyReports from '../../../../assets/i18n/en-US/inventory_daily_reports.json';
 import productReports from '../../../../assets/i18n/en-US/product_reports.json';
 import dailyReports from '../../../../assets/i18n/en-US/daily_reports.json';
+import reports from '../../../../assets/i18n/en-US/reports.json';
 import salePriceReports from '../../../../assets/i18n/en-US/sale_price_reports.json';
 import lock from '../../../../assets/i18n/en-US/lock.json';
 import profile from '../../../../assets/i18n/en-US/profile.json';
@@ -117,6 +118,7 @@ export default {
   inventory_daily_reports: inventoryDailyReports,
   product_reports: productReports,
   daily_reports: dailyReports,
+  reports,
   sale_price_reports: salePriceReports,
   lock,
   profile,

@@ -43,6 +43,7 @@ import goodsReceiptDailyReports from '../../../../assets/i18n/th-TH/goods_receip
 import inventoryDailyReports from '../../../../assets/i18n/th-TH/inventory_daily_reports.json';
 import productReports from '../../../../assets/i18n/th-TH/product_reports.json';
 import dailyReports from '../../../../assets/i18n/th-TH/daily_reports.json';
+import reports from '../../../../assets/i18n/th-TH/reports.json';
 import salePriceReports from '../../../../assets/i18n/th-TH/sale_price_reports.json';
 import lock from '../../../../assets/i18n/th-TH/lock.json';
 import profile from '../../../../assets/i18n/th-TH/profile.json';
@@ -117,6 +118,7 @@ export default {
   inventory_daily_reports: inventoryDailyReports,
   product_reports: productReports,
   daily_reports: dailyReports,
+  reports,
   sale_price_reports: salePriceReports,
   lock,
   profile,

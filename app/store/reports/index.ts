@@ -1,0 +1,2 @@
+export * from './report-family';
+export * from './stored-report-effects';
