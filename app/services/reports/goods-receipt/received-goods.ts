@@ -31,7 +31,6 @@ type StoredLine = DocumentLine & { negative?: boolean };
 
 export type ReceivedLine = ReturnType<typeof receivedLine>;
 export type GoodsReceiptEntry = ReturnType<typeof goodsReceiptEntry>;
-export type GoodsReceiptTotals = ReturnType<typeof goodsReceiptTotals>;
 
 /** An empty text, or a party without an id, stands for anybody. */
 export interface PartyChoice {

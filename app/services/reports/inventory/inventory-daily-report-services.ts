@@ -2,11 +2,13 @@ import { Injectable, inject } from '@angular/core';
 import type { ItemRecord, PriceRecord, StockLot } from '../../../../contracts/rules';
 import { LocalDatabase } from '../../../core/database';
 import type { NamedChoice } from '../../../core/reports';
+import { compareNames } from '../../../core/text';
 import { chunkArray } from '../../../core/utils';
 import { CategoryServices } from '../../categories';
 import { INVENTORY_STOCKS, ITEMS, fieldsOfProducts, fieldsOfRecords, groupByProduct } from '../../shared';
+import type { ReportContent, ReportGenerator, ReportRequest, ReportWork } from '../report-generator';
 import { ReportItemFilter } from '../report-item-filter';
-import { StockCount, type CountRules, type StockedProduct } from './stock-count';
+import { StockCount, type StockedProduct } from './stock-count';
 
 /** Products whose lots and prices are read at a time: the window draws, and a sale is stored, in between. */
 const CHUNK_SIZE = 250;
@@ -24,39 +26,45 @@ const LOT_FIELDS = [
   ...(['quantity', 'addedQuantity', 'costPerUnit', 'pricePerUnit'] as const),
 ];
 
-export interface StockChoice {
+export interface InventoryReportRequest extends ReportRequest {
   categories: readonly NamedChoice[];
   itemTypes: readonly NamedChoice[];
+  /** Only the lots that expire within so many days; null for the whole stock. */
+  noticeExpireBeforeDays: number | null;
 }
 
 type Product = StockedProduct['item'];
 
-/** Counts a branch's stock as this computer has it. Whatever can't be read rejects: that is not "no stock". */
+/** Counts a branch's stock as this computer has it at the moment of the request. */
 @Injectable({ providedIn: 'root' })
-export class BranchStock {
+export class InventoryDailyReportServices implements ReportGenerator<InventoryReportRequest> {
+  readonly kind = 'inventoryDaily';
+
   private readonly db = inject(LocalDatabase);
   private readonly categories = inject(CategoryServices);
 
-  async count(choice: StockChoice, rules: CountRules, progress?: (done: number, all: number) => void) {
-    const items = await this.chosenProducts(choice);
-    const count = new StockCount(rules);
+  async generate(request: InventoryReportRequest, work: ReportWork): Promise<ReportContent | undefined> {
+    const { categories, itemTypes, noticeExpireBeforeDays: notice } = request;
+    const { branchId, now } = work;
+    const items = await this.chosenProducts(request);
+    const count = new StockCount({ branchId, now, notice });
     let done = 0;
     for (const chunk of chunkArray([...items], CHUNK_SIZE)) {
       for (const product of await this.stocked(chunk)) count.add(product);
-      progress?.((done += chunk.length), items.length);
+      work.reading((done += chunk.length), items.length);
     }
-    return count;
+    const { rows, totals } = count;
+    return rows.length ? { rows, fields: { date: now, notice, categories, itemTypes, ...totals } } : undefined;
   }
 
-  private async chosenProducts({ categories, itemTypes }: StockChoice): Promise<Product[]> {
+  private async chosenProducts({ categories, itemTypes }: InventoryReportRequest): Promise<Product[]> {
     const all = await this.categories.getCategories();
     const items = await fieldsOfRecords<ItemRecord>(this.db, [`${ITEMS}:`], ITEM_FIELDS);
-    return (items as Product[]).filter(
-      item =>
-        // An imported product has no type: everywhere else it passes for a medicine.
-        ReportItemFilter.isItemTypeMethod({ itemType: item.itemType || 'medicine' }, itemTypes) &&
-        ReportItemFilter.isCategoryMethod(item, categories, all),
-    );
+    const isChosen = (item: Product) =>
+      // An imported product has no type: everywhere else it passes for a medicine.
+      ReportItemFilter.isItemTypeMethod({ itemType: item.itemType || 'medicine' }, itemTypes) &&
+      ReportItemFilter.isCategoryMethod(item, categories, all);
+    return (items as Product[]).filter(isChosen).sort((a, b) => compareNames(a.name, b.name));
   }
 
   private async stocked(items: readonly Product[]): Promise<StockedProduct[]> {

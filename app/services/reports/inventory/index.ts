@@ -1,0 +1,2 @@
+export * from './inventory-daily-report-services';
+export type { InventoryRow } from './stock-count';
