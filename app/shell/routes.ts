@@ -23,8 +23,18 @@ export const routes: Routes = [
   { path: 'sale_report/daily', loadChildren: notBuilt },
   { path: 'product_report', loadChildren: notBuilt },
   { path: 'sale_report/sale_price', loadChildren: notBuilt },
-  { path: 'inventory_report/daily', loadChildren: notBuilt },
-  { path: 'goods_receipt_report/daily', loadChildren: notBuilt },
+  {
+    path: 'inventory_report/daily',
+    loadChildren: () =>
+      import('../reports/inventory/inventory-daily-report-module').then(area => area.InventoryDailyReportModule),
+  },
+  {
+    path: 'goods_receipt_report/daily',
+    loadChildren: () =>
+      import('../reports/goods-receipt/goods-receipt-daily-report-module').then(
+        area => area.GoodsReceiptDailyReportModule,
+      ),
+  },
   { path: 'setting', loadChildren: () => import('../settings/setting-module').then(area => area.SettingModule), data },
   { path: 'notifications', loadChildren: () => import('../notifications').then(area => area.NotificationModule), data },
   { path: 'lock', loadChildren: () => import('../access/lock-module').then(area => area.LockModule), data },

@@ -2,7 +2,15 @@ import type { GoodsReceiptDailyReport } from '../../core/reports';
 import { dateInWords } from '../../core/utils';
 import type { CellValue } from '../../documents';
 import type { GoodsReceiptEntry, ReceivedLine } from '../../services/reports/goods-receipt';
-import { ReportTemplate, partyLines, type ReportColumn, type SummaryTable, figureText, type CellForms, type Figure } from '../frame';
+import {
+  ReportTemplate,
+  partyLines,
+  type ReportColumn,
+  type SummaryTable,
+  figureText,
+  type CellForms,
+  type Figure,
+} from '../frame';
 
 /** The first line of a goods receipt also bears what is said of the whole. */
 interface Line {
@@ -23,7 +31,12 @@ const getStatus = (status = ''): string => STATUSES.get(status) ?? status;
 /** No 0 is printed, and the file has plain numbers. */
 const figure = (value: Figure, forms: CellForms): CellValue => forms.number(value || null, '.0-4');
 
-const centred = (key: string, heading: string, cell: Column['cell']): Column => ({ key, heading, cell, align: 'center' });
+const centred = (key: string, heading: string, cell: Column['cell']): Column => ({
+  key,
+  heading,
+  cell,
+  align: 'center',
+});
 const amount = (key: string, heading: string, of: (line: Line) => Figure): Column => ({
   key,
   heading,

@@ -5,7 +5,13 @@ import { ReportTemplate, goodsLines, type ReportColumn, type SummaryTable, figur
 
 type Column = ReportColumn<InventoryRow>;
 
-const centred = (key: string, heading: string, cell: Column['cell'], width?: number): Column => ({ key, heading, cell, width, align: 'center' });
+const centred = (key: string, heading: string, cell: Column['cell'], width?: number): Column => ({
+  key,
+  heading,
+  cell,
+  width,
+  align: 'center',
+});
 const amount = (key: string, heading: string, of: (row: InventoryRow) => number | undefined): Column => ({
   key,
   heading,
