@@ -54,7 +54,7 @@ export async function compareBooks(busy: BusyShop): Promise<Difference[]> {
 }
 
 /** A sale stands in a register with a line for each of its lots. */
-function registered(lines: [sale: string, isPaid: boolean, quantity: number][]): Record<string, number> {
+function registered(lines: (readonly [sale: string, isPaid: boolean, quantity: number])[]): Record<string, number> {
   const sums: Record<string, number> = {};
   for (const [sale, isPaid, quantity] of lines) sums[`${sale} ${isPaid}`] = (sums[`${sale} ${isPaid}`] ?? 0) + quantity;
   return sums;
@@ -83,7 +83,9 @@ function compareSales(sales: Sale[], { lots, receipts, counters, histories, regi
       what: 'lines of the drug registers',
       expected: registered(
         sales.flatMap(sale =>
-          sale.lines.flatMap(({ isRegistered, quantity }) => (isRegistered ? [[sale.id, isPaid(sale), quantity]] : [])),
+          sale.lines.flatMap(({ isRegistered, quantity }) =>
+            isRegistered ? [[sale.id, isPaid(sale), quantity] as const] : [],
+          ),
         ),
       ),
       found: registered(
