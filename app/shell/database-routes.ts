@@ -1,7 +1,6 @@
 import { NgModule } from '@angular/core';
 import { RouterModule, type Routes } from '@angular/router';
 import { DatabaseNavPage, DatabasePage } from '../documents/hub';
-import { notBuilt } from './not-built';
 
 // The areas below the hub stand on `documents` themselves, so they are tied to it here.
 const children: Routes = [
@@ -48,7 +47,10 @@ const children: Routes = [
 
   { path: 'contact', loadChildren: () => import('../people/contact-page-module').then(area => area.ContactPageModule) },
 
-  { path: 'report/:reportSlug', loadChildren: notBuilt },
+  {
+    path: 'report/:reportSlug',
+    loadChildren: () => import('../reports/registers/report-page-module').then(area => area.ReportPageModule),
+  },
 ];
 
 @NgModule({ imports: [RouterModule.forChild([{ path: '', component: DatabasePage, children }])] })

@@ -16,6 +16,7 @@ import { NotificationEffects, notificationReducer } from './notifications';
 import { PromotionEffects, promotionReducer } from './promotions';
 import { ReceiptEffects, receiptReducer, ReceiptReportEffects } from './receipts';
 import { StoredReportEffects, storedReportReducers } from './reports';
+import { ReportEffects, reportReducer } from './registers';
 import { SalesDocumentEffects } from './sales-documents';
 import { ShopEffects, shopReducer } from './shop';
 import { StockEffects } from './stock';
@@ -35,6 +36,7 @@ export const reducers = {
   notification: notificationReducer,
   promotion: promotionReducer,
   receipt: receiptReducer,
+  report: reportReducer,
   shop: shopReducer,
   ...storedReportReducers,
 };
@@ -53,6 +55,7 @@ export const effects = [
   PromotionEffects,
   ReceiptEffects,
   ReceiptReportEffects,
+  ReportEffects,
   SalesDocumentEffects,
   ShopEffects,
   StockEffects,

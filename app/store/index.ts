@@ -14,6 +14,7 @@ export * from './notifications';
 export * from './promotions';
 export * from './receipts';
 export * from './reports';
+export * from './registers';
 export * from './sales-documents';
 export * from './shop';
 export * from './stock';

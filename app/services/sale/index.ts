@@ -1,3 +1,4 @@
+export { demoReceipts } from './demo-receipts';
 export { HeldStock } from './held-stock';
 export { ItemServices } from './item-services';
 export { LotCopies } from './lot-copies';

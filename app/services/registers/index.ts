@@ -1,0 +1,1 @@
+export { ReportServices, type DrugRegister } from './report-services';

@@ -1,0 +1,3 @@
+export * from './report-actions';
+export * from './report-effects';
+export * from './report-slice';
