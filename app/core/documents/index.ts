@@ -12,4 +12,5 @@ export * from './pending-stock';
 export * from './pos-item';
 export * from './printed-lot';
 export * from './receipt';
+export * from './taken-lots';
 export * from './trade-document';
