@@ -20,8 +20,14 @@ export const routes: Routes = [
   },
   { path: 'receipts', loadChildren: () => import('../receipts').then(area => area.TodayReceiptsPageModule), data },
   { path: 'database', loadChildren: () => import('./database-routes').then(area => area.DatabasePageModule), data },
-  { path: 'sale_report/daily', loadChildren: notBuilt },
-  { path: 'product_report', loadChildren: notBuilt },
+  {
+    path: 'sale_report/daily',
+    loadChildren: () => import('../reports/daily/daily-report-module').then(area => area.DailyReportModule),
+  },
+  {
+    path: 'product_report',
+    loadChildren: () => import('../reports/product/product-report-module').then(area => area.ProductReportModule),
+  },
   { path: 'sale_report/sale_price', loadChildren: notBuilt },
   {
     path: 'inventory_report/daily',

@@ -8,6 +8,8 @@ export interface Checkbox {
   control: FormControl<boolean>;
   name: string;
   count?: number;
+  /** A quiet line below the name. */
+  note?: string;
   /** For the entry that stands for "none": the key of its text. Its description has the same key with a suffix. */
   noneText?: string;
 }
@@ -26,6 +28,9 @@ export interface Checkbox {
           <span>{{ box.name }}</span>
           @if (box.count) {
             <span class="sv-quiet">&nbsp;({{ box.count | number }})</span>
+          }
+          @if (box.note) {
+            <div class="sv-note">{{ box.note }}</div>
           }
         }
       </ion-checkbox>

@@ -1,4 +1,5 @@
 import type { StoredReceipt } from '../../../../contracts/rules';
+import { compareNames } from '../../../core/text';
 import {
   addGoods,
   goodsName,
@@ -69,8 +70,7 @@ export class ProductSums {
     });
     if (order === 'high') return rows.sort((one, other) => other.total - one.total);
     if (order === 'low') return rows.sort((one, other) => one.total - other.total);
-    const { compare } = new Intl.Collator('th');
-    return rows.sort((one, other) => compare(one.displayName ?? '', other.displayName ?? ''));
+    return rows.sort((one, other) => compareNames(one.displayName, other.displayName));
   }
 }
 

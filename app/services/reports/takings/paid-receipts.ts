@@ -3,7 +3,9 @@ import { eachDayOfInterval, endOfDay, max, min } from 'date-fns';
 import type { StoredReceipt } from '../../../../contracts/rules';
 import { CloudDatabase } from '../../../core/cloud';
 import { LocalDatabase } from '../../../core/database';
-import type { SalesPeriod } from './sales-period';
+import { reported } from '../../shared';
+import { ReportRefusal, type ReportPeriod, type ReportWork } from '../report-generator';
+import { isTooLong } from './sales-period';
 
 const isStanding = ({ _deleted, status }: StoredReceipt): boolean =>
   !_deleted && status !== 'canceled_and_return' && status !== 'canceled_and_no_return';
@@ -15,23 +17,26 @@ export class PaidReceipts {
   private readonly dbCloud = inject(CloudDatabase);
 
   /**
-   * Hands over those that are neither cancelled nor deleted, in the order of payment, and answers how many were read.
+   * Hands over those that are neither cancelled nor deleted, in the order of payment, and answers how many they were.
    * Day by day: a month at once would stop the window. Rejects when a day can't be read.
    */
-  async read(
-    branchId: string,
-    { start, end }: SalesPeriod,
-    take: (receipt: StoredReceipt) => void,
-    progress?: (done: number, total: number) => void,
-  ): Promise<number> {
-    const days = eachDayOfInterval({ start, end });
+  async read(period: ReportPeriod, work: ReportWork, take: (receipt: StoredReceipt) => void): Promise<number> {
+    if (isTooLong(period)) throw new ReportRefusal('days');
+    const { branchId } = work;
+    const days = eachDayOfInterval(period);
     let count = 0;
     for (const [index, day] of days.entries()) {
-      const [from, to] = [max([day, start]).toISOString(), min([endOfDay(day), end]).toISOString()];
-      const receipts = await this.paidBetween(branchId, from, to);
-      count += receipts.length;
-      for (const receipt of receipts) if (isStanding(receipt)) take(receipt);
-      progress?.(index + 1, days.length);
+      work.reading(index, days.length);
+      const [startDate, endDate] = [max([day, period.start]).toJSON(), min([endOfDay(day), period.end]).toJSON()];
+      const receipts = await reported(
+        '[109.005]',
+        { branchId, startDate, endDate },
+        this.paidBetween(branchId, startDate, endDate),
+      );
+      for (const receipt of receipts.filter(isStanding)) {
+        take(receipt);
+        count++;
+      }
     }
     return count;
   }
@@ -49,7 +54,9 @@ export class PaidReceipts {
     // What the server lacks counts as well: a long outbox is not waited for, and the demo's sales are never sent.
     const known = new Set(data.map(({ _id }) => _id));
     const keys = own.rows.map(({ id }) => id).filter(id => !known.has(id));
-    const unsent = keys.length ? (await this.db.instance!.allDocs<StoredReceipt>({ keys, include_docs: true })).rows : [];
+    const unsent = keys.length
+      ? (await this.db.instance!.allDocs<StoredReceipt>({ keys, include_docs: true })).rows
+      : [];
     const paidAt = (receipt: StoredReceipt) => Date.parse(receipt.paidAt ?? '');
     return [...data, ...unsent.flatMap(({ doc }) => doc ?? [])].sort((one, other) => paidAt(one) - paidAt(other));
   }

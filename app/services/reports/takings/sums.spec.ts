@@ -26,14 +26,22 @@ function byProduct(...receipts: StoredReceipt[]): ProductSums {
 /** A box costs 70. */
 describe('goods, discounts and VAT', () => {
   const two = (pricePerUnit: number) => ({ pricePerUnit, quantity: 2 });
-  const bundle = { promotionType: 'bundle', customerTypes: ['irregular_customer'], data: [{ quantity: 2, percentage: 5 }] };
+  const bundle = {
+    promotionType: 'bundle',
+    customerTypes: ['irregular_customer'],
+    data: [{ quantity: 2, percentage: 5 }],
+  };
 
   // Goods, discount, VAT, profit, grand total.
   it.each<[string, Sale, number[]]>([
     ['no discount', { lines: [two(100)] }, [200, 0, 0, 60, 200]],
     ['a promotion', { lines: [{ ...two(100), promotion: bundle }] }, [200, 10, 0, 50, 190]],
     // 10 % of the 180 that are left, not of 200.
-    ['a line’s and the bill’s', { lines: [{ ...two(100), discountPrice: 10 }], discount: '10%' }, [200, 38, 0, 22, 162]],
+    [
+      'a line’s and the bill’s',
+      { lines: [{ ...two(100), discountPrice: 10 }], discount: '10%' },
+      [200, 38, 0, 22, 162],
+    ],
     // 267.50 − 26.75 = 240.75 = 225 × 1.07
     [
       'VAT included',
@@ -41,7 +49,11 @@ describe('goods, discounts and VAT', () => {
       [267.5, 26.75, 15.75, 30.75, 240.75],
     ],
     // (250 − 20) × 1.07
-    ['VAT on top', { lines: [two(100), { pricePerUnit: 50 }], discount: '20', vat: 'on top' }, [250, 20, 16.1, 20, 246.1]],
+    [
+      'VAT on top',
+      { lines: [two(100), { pricePerUnit: 50 }], discount: '20', vat: 'on top' },
+      [250, 20, 16.1, 20, 246.1],
+    ],
     [
       'goods free of VAT',
       { lines: [{ pricePerUnit: 107 }, { pricePerUnit: 80, vatType: 'vat0' }], vat: 'included' },
@@ -58,7 +70,11 @@ describe('goods, discounts and VAT', () => {
 });
 
 describe('the lots of a line of five boxes', () => {
-  const lot = (lotNo: string, quantity: number, costPerUnit: number | ''): StockLot => ({ lotNo, quantity, costPerUnit });
+  const lot = (lotNo: string, quantity: number, costPerUnit: number | ''): StockLot => ({
+    lotNo,
+    quantity,
+    costPerUnit,
+  });
   const used = (...lots: StockLot[]) => ({
     stockStatus: 'done' as const,
     useStocks: lots.map(one => ({ unitName: BOX.name, fromUnitName: BOX.name, ...one })),

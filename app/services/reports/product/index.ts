@@ -1,0 +1,2 @@
+export * from './product-report-services';
+export type { ProductOrder, ReportedProduct } from './product-sums';
