@@ -28,7 +28,11 @@ export const routes: Routes = [
     path: 'product_report',
     loadChildren: () => import('../reports/product/product-report-module').then(area => area.ProductReportModule),
   },
-  { path: 'sale_report/sale_price', loadChildren: notBuilt },
+  {
+    path: 'sale_report/sale_price',
+    loadChildren: () =>
+      import('../reports/sale-price/sale-price-report-module').then(area => area.SalePriceReportModule),
+  },
   {
     path: 'inventory_report/daily',
     loadChildren: () =>

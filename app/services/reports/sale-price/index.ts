@@ -1,0 +1,2 @@
+export type { PriceRow } from './price-rows';
+export * from './sale-price-report-services';
