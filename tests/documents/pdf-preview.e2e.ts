@@ -53,7 +53,7 @@ it('prints and saves a document from its preview, and says when it cannot be mad
     const { postMessage } = Worker.prototype;
     Worker.prototype.postMessage = function () {
       Worker.prototype.postMessage = postMessage;
-      this.postMessage({ sections: [] });
+      this.postMessage({ kind: 'draw' });
     };
   });
   await open();

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { drawnPdf, pdfFonts, savedPdf } from '../../../tests/support/drawn-pdf';
 import { A4, type Row, type Section } from './description';
-import { drawFirstPage, drawPdf } from './draw-pdf';
-import { mergePDFs } from './finished-pdfs';
+import { drawFirstPage } from './draw-pdf';
+import { paperOf, pdfBlob } from './finished-pdfs';
 
 const section = (body: Row[], width = 60, more: Partial<Section> = {}): Section => ({
   paper: A4,
@@ -68,9 +68,10 @@ it.each<[string, Row['name'], number, string[]]>([
   expect(lines((await drawnPdf([section([{ name }], width)])).text())).toEqual(expected);
 });
 
-it('gives the first page by itself, and joins finished files in order', async () => {
+it('gives the first page by itself, and tells the paper of a finished file', async () => {
   const first = await drawFirstPage(section(numbered(600)), pdfFonts);
-  const merged = savedPdf(await mergePDFs([first, await drawPdf([section([{ name: 'second' }])], pdfFonts)]));
-  expect(merged.pages).toBe(2);
-  expect(merged.text()).toMatch(/row 0.*Page 1\n.*second/s);
+  expect(savedPdf(first).pages).toBe(1);
+  expect(savedPdf(first).text()).toMatch(/row 0.*Page 1\n/s);
+  const { width, height } = await paperOf(pdfBlob(first));
+  expect([width, height].map(Math.round)).toEqual([210, 297]);
 });

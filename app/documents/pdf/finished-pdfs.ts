@@ -1,24 +1,11 @@
 import type { Paper } from './description';
-import type { PdfBytes } from './draw-pdf';
 import { POINTS } from './typesetter';
 
 export const pdfBlob = (bytes: BlobPart): Blob => new Blob([bytes], { type: 'application/pdf' });
 
-/** One PDF of all their pages, in order. Templates need no merging: the preview takes a list of them. */
-export async function mergePDFs(pdfs: readonly (ArrayBuffer | Uint8Array)[]): Promise<PdfBytes> {
-  if (!pdfs.length) throw new Error('There is nothing to merge.');
-  const { PDFDocument } = await import('@cantoo/pdf-lib');
-  const merged = await PDFDocument.create();
-  for (const bytes of pdfs) {
-    const pdf = await PDFDocument.load(bytes);
-    for (const page of await merged.copyPages(pdf, pdf.getPageIndices())) merged.addPage(page);
-  }
-  return (await merged.save()) as PdfBytes;
-}
-
-/** The size of the first page. */
+/** The size of the first page of a PDF of our own writer, which doesn't compress what it says of its pages. */
 export async function paperOf(pdf: Blob): Promise<Paper> {
-  const { PDFDocument } = await import('@cantoo/pdf-lib');
-  const { width, height } = (await PDFDocument.load(await pdf.arrayBuffer())).getPage(0).getSize();
-  return { width: width / POINTS, height: height / POINTS };
+  const [, width, height] = /\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/.exec(await pdf.text()) ?? [];
+  if (!width) throw new Error('The PDF names no size of page.');
+  return { width: Number(width) / POINTS, height: Number(height) / POINTS };
 }

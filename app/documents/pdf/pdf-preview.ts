@@ -26,9 +26,6 @@ import { renderPdf } from './render-pdf';
 
 addIcons({ chevronBack, downloadOutline, printOutline });
 
-/** Its bytes, or an object or data address. */
-export type FinishedPdf = Blob | ArrayBuffer | Uint8Array | string;
-
 /** A long report takes its time to describe itself. */
 interface Described {
   describe(): Section | Section[] | Promise<Section>;
@@ -39,8 +36,8 @@ export interface PdfPreviewRequest {
   title?: string;
   /** Several become one file, in which each numbers its own pages. */
   pdfTemplate?: Described | readonly Described[];
-  pdf?: FinishedPdf;
-  pdfURL?: FinishedPdf;
+  /** In place of templates, one that is finished. */
+  pdf?: Blob;
 }
 
 /** The browser's own viewer under our Print and Save. */
@@ -130,18 +127,20 @@ export class PdfPreview implements OnInit {
   }
 
   private async make(): Promise<Blob> {
-    const { pdfTemplate, pdf, pdfURL } = this.request();
-    const finished = pdf || pdfURL;
-    if (finished)
-      return pdfBlob(typeof finished === 'string' ? await (await fetch(finished)).blob() : (finished as BlobPart));
-    const sections = (await Promise.all([pdfTemplate ?? []].flat().map(template => template.describe()))).flat();
-    this.paper = sections.at(0)?.paper;
-    const bytes = await renderPdf(sections, {
+    const { pdfTemplate = [], pdf } = this.request();
+    if (pdf) return pdf;
+    const bytes = await renderPdf(this.describe([pdfTemplate].flat()), {
       onFirstPage: page => this.show(pdfBlob(page)),
       onProgress: progress => this.progress.set(progress),
       signal: this.closing.signal,
     });
     return pdfBlob(bytes);
+  }
+
+  private async describe(templates: readonly Described[]): Promise<Section[]> {
+    const sections = (await Promise.all(templates.map(template => template.describe()))).flat();
+    this.paper = sections.at(0)?.paper;
+    return sections;
   }
 
   private show(pdf: Blob): void {

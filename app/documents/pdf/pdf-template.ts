@@ -1,8 +1,5 @@
-import { fileToDataURL } from '../../core/utils';
 import { exportFileName, saveCsv } from '../../widgets/csv';
 import type { CellStyle, Row, Section } from './description';
-import { pdfBlob } from './finished-pdfs';
-import { renderPdf } from './render-pdf';
 import { tableCsv } from './table-csv';
 
 export const ACCENT = '#397393';
@@ -16,11 +13,8 @@ export const GRID: { styles: CellStyle; headStyles: CellStyle } = {
 export interface PdfTemplateOptions {
   /** Without it numbers are drawn as they are. */
   decimalPipe?: { transform(value: number | string, digitsInfo?: string): string | null };
-  dateTextPipe?: { transform(value: unknown, form?: string): string };
   /** False leaves lots and their dates out of an A4 document's lines. */
   displayStockInfo?: boolean;
-  /** Has no effect: no page carries a credit line. */
-  hideCredit?: boolean;
 }
 
 /** The base of every renderer. A renderer only describes its pages; a worker draws them. */
@@ -28,13 +22,6 @@ export abstract class PdfTemplate {
   constructor(protected readonly options: PdfTemplateOptions = {}) {}
 
   abstract describe(): Section | Section[];
-
-  render(outputType: 'arraybuffer'): Promise<ArrayBuffer>;
-  render(outputType?: 'datauristring'): Promise<string>;
-  async render(outputType = 'datauristring'): Promise<ArrayBuffer | string> {
-    const bytes = await renderPdf([this.describe()].flat());
-    return outputType === 'arraybuffer' ? bytes.buffer : fileToDataURL(pdfBlob(bytes));
-  }
 
   /** Null for a renderer that has no CSV form. */
   csv(): Promise<boolean> | null {

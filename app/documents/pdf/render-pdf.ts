@@ -1,17 +1,20 @@
-import type { Section } from './description';
+import { eachPaced } from '../../core/utils';
+import type { Row, Section } from './description';
 import type { PdfBytes, Progress } from './draw-pdf';
 
-export interface WorkerJob {
-  sections: Section[];
-  wantsFirstPage: boolean;
-}
+/** Rows that are copied to the worker at a time. All those of a long report at once would hold the window still. */
+const SLICE = 500;
+
+/** A section comes without the body of its table, which follows it in slices. */
+export type WorkerJob =
+  { kind: 'section'; section: Section } | { kind: 'rows'; rows: Row[] } | { kind: 'draw'; wantsFirstPage: boolean };
 
 export type WorkerReport =
   | { kind: 'firstPage' | 'done'; bytes: PdfBytes }
   | { kind: 'progress'; progress: Progress }
   | { kind: 'failed'; reason: string };
 
-export interface RenderWatch {
+interface RenderWatch {
   /** Called for long documents only. */
   onFirstPage?: (bytes: PdfBytes) => void;
   onProgress?: (progress: Progress) => void;
@@ -21,9 +24,19 @@ export interface RenderWatch {
 /** It has the library and the typefaces at hand for the next document. */
 let idle: Worker | undefined;
 
-/** Draws the sections into one PDF, in a worker: the window goes on answering. */
+function* jobsOf(sections: Section[], wantsFirstPage: boolean): Generator<WorkerJob> {
+  for (const { table, ...section } of sections) {
+    yield { kind: 'section', section: { ...section, table: table && { ...table, body: [] } } };
+    const body = table?.body ?? [];
+    for (let start = 0; start < body.length; start += SLICE)
+      yield { kind: 'rows', rows: body.slice(start, start + SLICE) };
+  }
+  yield { kind: 'draw', wantsFirstPage };
+}
+
+/** Draws the sections into one PDF, in a worker, which starts while they are described: the window goes on answering. */
 export function renderPdf(
-  sections: Section[],
+  sections: Promise<Section[]>,
   { onFirstPage, onProgress, signal }: RenderWatch = {},
 ): Promise<PdfBytes> {
   return new Promise((resolve, reject) => {
@@ -47,6 +60,6 @@ export function renderPdf(
       idle = worker;
       resolve(data.bytes);
     };
-    worker.postMessage({ sections, wantsFirstPage: !!onFirstPage } satisfies WorkerJob);
+    sections.then(all => eachPaced(jobsOf(all, !!onFirstPage), job => worker.postMessage(job))).catch(fail);
   });
 }
