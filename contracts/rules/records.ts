@@ -187,13 +187,21 @@ export type ItemRecord = Bookkeeping & {
 
 export type PromotionTier = { quantity?: number | null; percentage?: number | null };
 
+/** What one type of customer pays under a "discount" promotion. */
+export type PromotionOffer = {
+  /** False: this type was left out, and pays its usual price whatever that is by now. */
+  selected?: boolean;
+  discountedPrice?: number | null;
+  discountedPercentage?: number | null;
+};
+
 /** The promotion of a sale line, as the receipt stores it. */
 export type ItemPromotion = {
   _id?: string;
   name?: string;
   promotionType?: string;
   /** "discount": prices by customer type. */
-  prices?: Record<string, { discountedPrice?: number | null; discountedPercentage?: number | null } | undefined>;
+  prices?: Record<string, PromotionOffer | undefined>;
   /** "bundle": the more pieces, the higher the percentage. */
   data?: PromotionTier[] | null;
   customerTypes?: string[];

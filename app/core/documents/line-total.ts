@@ -17,9 +17,9 @@ export function promotionDiscount(
 ): LineDiscount | undefined {
   if (promotion?.promotionType === 'discount' && promotion.prices) {
     const offers = [promotion.prices[customerType], promotion.prices[WALK_IN]];
-    const offer = offers.find(entry => amountOrNull(entry?.discountedPrice) !== null);
+    const offer = offers.find(entry => entry?.selected === false || amountOrNull(entry?.discountedPrice) !== null);
     // The promotional price is absolute, and the shelf price may have fallen below it since.
-    const discountPrice = offer ? line.pricePerUnit - toNumber(offer.discountedPrice) : 0;
+    const discountPrice = offer && offer.selected !== false ? line.pricePerUnit - toNumber(offer.discountedPrice) : 0;
     return discountPrice > 0
       ? { discountPrice, discountPercent: toNumber(offer?.discountedPercentage) }
       : { discountPrice: 0, discountPercent: 0 };

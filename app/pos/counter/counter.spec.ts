@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import { PosItem, PriceType, type OpenReceiptEntry, type Receipt } from '../../core/documents';
+import { PosItem, PriceType, type OpenReceiptEntry, type Receipt, promotionDiscount } from '../../core/documents';
 import { fillModel } from '../../core/records';
 import { getBillPrices } from '../../services/sale/bill-prices';
-import { itemPromotionsOf, promotionOf } from './item-promotions';
+import { createItemPromotion, itemPromotionsOf, promotionOf } from './item-promotions';
 import { dateStatus } from './sale-date';
 import { shopRules } from './sale-settings';
 import { freshReceipt, recalculate, restoreReceipt } from './slot-receipts';
@@ -39,6 +39,23 @@ describe('promotions', () => {
   ])('applies %s', (_, under, unitName, applied) =>
     expect(promotionOf(promotions, { _id: 'items:a', promotion: { _id: under } }, unitName)?._id).toBe(applied),
   );
+
+  const offer = (customerType: string, discountedPrice: number, selected = true) => ({
+    customerType,
+    discountedPrice,
+    selected,
+  });
+  const [walkIn, left] = ['irregular_customer', false];
+
+  it.each([
+    ['a type that was left out, after the shelf price has risen', [offer(walkIn, 30), offer('grab', 35, left)], 0],
+    ['a type without an entry, as a walk-in customer', [offer(walkIn, 30)], 10],
+    ['the same, when walk-in customers were left out', [offer(walkIn, 35, left), offer('shopee', 30)], 0],
+    ['the first of two entries', [offer('grab', 32), offer('grab', 20)], 8],
+  ])('takes off 40 baht for %s', (_, prices, off) => {
+    const promotion = createItemPromotion({ _id: 'discount', promotionType: 'discount' }, { prices });
+    expect(promotionDiscount(promotion, { pricePerUnit: 40, quantity: 1 }, 'grab')?.discountPrice).toBe(off);
+  });
 });
 
 it('brings a held sale back as the same receipt', () => {

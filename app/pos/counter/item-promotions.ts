@@ -1,9 +1,9 @@
-import type { ItemPromotion, PromotionTier } from '../../../contracts/rules';
+import type { ItemPromotion, PromotionOffer, PromotionTier } from '../../../contracts/rules';
 
 export type PromotedItem = {
   _id?: string;
   unit?: { name?: string } | null;
-  prices?: { customerType?: string; discountedPrice?: number | null; discountedPercentage?: number | null }[];
+  prices?: (PromotionOffer & { customerType?: string })[];
 };
 
 export interface ActivePromotion {
@@ -23,10 +23,11 @@ export function createItemPromotion(promotion: ActivePromotion, item: PromotedIt
   const { _id, name, promotionType, data, customerTypes } = promotion;
   if (promotionType === 'bundle') return { _id, name, promotionType, data: data as PromotionTier[], customerTypes };
   if (promotionType !== 'discount') return {};
-  const prices = (item.prices ?? []).flatMap(({ customerType, discountedPrice, discountedPercentage }) =>
-    customerType ? [[customerType, { discountedPrice, discountedPercentage }] as const] : [],
-  );
-  return { _id, name, promotionType, prices: Object.fromEntries(prices) };
+  const prices: ItemPromotion['prices'] = {};
+  for (const { customerType, selected, discountedPrice, discountedPercentage } of item.prices ?? [])
+    if (customerType)
+      prices[customerType] ??= selected === false ? { selected } : { discountedPrice, discountedPercentage };
+  return { _id, name, promotionType, prices };
 }
 
 /** Of several promotions of a unit the first in the shop's order applies that changes its price. */

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, signal, type OnInit } from '@angular/core';
 import { addIcons } from 'ionicons';
 import { chevronBack } from 'ionicons/icons';
-import type { PromotionTier } from '../../../contracts/rules';
+import type { PromotionOffer, PromotionTier } from '../../../contracts/rules';
 import type { DocumentLine } from '../../core/documents';
 import type { Promotion } from '../../core/records';
 import { ModalService } from '../../platform/dialogs';
@@ -13,7 +13,7 @@ addIcons({ chevronBack });
 interface PromotedUnit {
   _id?: string;
   unit?: { name?: string } | null;
-  prices?: { customerType?: string; discountedPrice?: number | null; discountedPercentage?: number | null }[];
+  prices?: (PromotionOffer & { customerType?: string })[];
 }
 
 type StoredPromotion = Promotion<PromotedUnit, PromotionTier[]>;
@@ -53,7 +53,8 @@ export class PromotionDetailModal implements OnInit {
     const record = this.record();
     if (!record || record.promotionType !== 'discount') return [];
     const { _id, unit } = this.item();
-    return record.items?.find(entry => entry._id === _id && entry.unit?.name === unit?.name)?.prices ?? [];
+    const entry = record.items?.find(entry => entry._id === _id && entry.unit?.name === unit?.name);
+    return (entry?.prices ?? []).filter(({ selected }) => selected !== false);
   });
 
   ngOnInit(): void {
