@@ -58,7 +58,7 @@ export class DaterangePicker extends CalendarPopover<DaterangeAnswer> {
     max: calendarDay(readDate(this.maxDate())),
   }));
   private readonly opening = computed(() => ({
-    start: readDate(this.startDate()) ?? startOfMonth(new Date()),
+    start: readDate(this.startDate()) ?? max([startOfMonth(new Date()), readDate(this.minDate()) ?? 0]),
     end: readDate(this.endDate()) ?? endOfMonth(new Date()),
   }));
   /** From then on the calendar keeps its own selection. */
