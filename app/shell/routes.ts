@@ -12,7 +12,7 @@ export const routes: Routes = [
     loadChildren: () => import('../catalogue/inventory-page-module').then(area => area.InventoryPageModule),
     data,
   },
-  { path: 'promotion', loadChildren: notBuilt, data },
+  { path: 'promotion', loadChildren: () => import('../promotions').then(area => area.PromotionPageModule), data },
   {
     path: 'category',
     loadChildren: () => import('../catalogue/category-page-module').then(area => area.CategoryPageModule),

@@ -18,7 +18,7 @@ export type PromotionRecord = {
   startDate: string;
   endDate: string;
   items: Record<string, unknown>[];
-  /** The second list of the bundle and add-on kinds. */
+  /** What an add-on offers with its main products. */
   secondaryItems: Record<string, unknown>[] | null;
   customerTypes?: string[];
   promotionType: string;
@@ -77,13 +77,14 @@ export class PromotionServices {
 
   /** False when dates or items are missing, or the promotion itself is gone. */
   async updatePromotion(form: PromotionForm): Promise<Promotion | false> {
-    const { items, name, customerTypes, data } = form;
+    const { items, name, customerTypes, data, secondaryItems } = form;
     const dates = datesOf(form);
     if (!dates || !items?.length || !(await this.read(form._id))) return false;
+    const changes = { ...dates, items, name, customerTypes, data: data ?? null };
     const { record } = await editRecord<PromotionRecord>(
       this.db,
       () => this.db.one(form._id!),
-      stored => ({ record: { ...stored, ...dates, items, name, customerTypes, data: data ?? null } }),
+      stored => ({ record: { ...stored, ...changes, secondaryItems: secondaryItems ?? stored.secondaryItems } }),
     );
     return promotionModel(record);
   }

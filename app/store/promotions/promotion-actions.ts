@@ -6,7 +6,6 @@ import type { PromotionForm, PromotionWindow } from '../../services/promotions';
 export const PromotionActions = createActionGroup({
   source: 'Promotion API',
   events: {
-    refreshPromotion: emptyProps(),
     requestPromotion: props<{ id: string }>(),
     requestedPromotion: props<{ promotion: Promotion | false }>(),
     requestPromotions: props<{
@@ -16,12 +15,7 @@ export const PromotionActions = createActionGroup({
       date?: PromotionWindow | Date | null;
       isLoading?: boolean;
     }>(),
-    requestedPromotions: props<{
-      promotions: Promotion[];
-      latestPromotion?: Promotion;
-      skip?: number;
-      startkey?: string | null;
-    }>(),
+    requestedPromotions: props<{ promotions: Promotion[] }>(),
     resetPromotions: emptyProps(),
     resetPromotion: emptyProps(),
     updatedPromotionsOrderIndex: props<{ promotions: Promotion[] }>(),

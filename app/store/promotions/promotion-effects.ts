@@ -18,11 +18,7 @@ export class PromotionEffects {
     endedBy: [PromotionActions.resetPromotions],
     work: ({ branch, find, date, status }) =>
       this.services.getPromotions(branch?._id || MAIN_BRANCH, find, date, status),
-    answer: promotions => {
-      const latestPromotion = promotions.at(-1);
-      const startkey = latestPromotion?._id ?? null;
-      return PromotionActions.requestedPromotions({ promotions, latestPromotion, skip: 1, startkey });
-    },
+    answer: promotions => PromotionActions.requestedPromotions({ promotions }),
   });
 
   /** The listed statuses are those of today; the stored words follow, for those who go by them. */

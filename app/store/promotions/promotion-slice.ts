@@ -7,7 +7,6 @@ export interface PromotionState {
   promotions: Promotion[];
   /** Of the view or the form. */
   promotion?: Promotion | null;
-  latestPromotion?: Promotion;
   isListLoading: boolean;
   isLoading: boolean;
 }
@@ -35,7 +34,3 @@ export const promotionReducer = sliceReducer(
 
 const slice = createFeatureSelector<PromotionState>('promotion');
 export const selectPromotions = createSelector(slice, ({ promotions }) => promotions);
-export const selectPromotion = createSelector(slice, ({ promotion }) => promotion);
-export const selectLatestPromotion = createSelector(slice, ({ latestPromotion }) => latestPromotion);
-export const selectIsPromotionListLoading = createSelector(slice, ({ isListLoading }) => isListLoading);
-export const selectIsPromotionLoading = createSelector(slice, ({ isLoading }) => isLoading);

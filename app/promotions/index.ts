@@ -1,0 +1,1 @@
+export { PromotionPageModule } from './promotion-page-module';
