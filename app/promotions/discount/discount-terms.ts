@@ -1,4 +1,5 @@
 import { signal, type WritableSignal } from '@angular/core';
+import { WALK_IN } from '../../core/records';
 import { Offer } from '../form/offer';
 import { ProductRows, type ChosenUnit } from '../form/product-rows';
 import type { StoredTerms, Terms } from '../form/terms';
@@ -13,13 +14,16 @@ export interface PriceLine {
   offer: Offer;
 }
 
+/** Walk-in customers come first, wherever their price is stored. */
+const placeOf = ({ customerType }: PriceLine): number => (customerType === WALK_IN ? 0 : 1);
+
 /** The counter knows one price for each type of customer: the first. */
 function linesOf({ prices = [] }: ChosenUnit): PriceLine[] {
   const lines = new Map<string, PriceLine>();
   for (const { customerType, name, selected, ...price } of prices)
     if (customerType && !lines.has(customerType))
       lines.set(customerType, { customerType, name, isSelected: signal(selected !== false), offer: new Offer(price) });
-  return [...lines.values()];
+  return [...lines.values()].sort((one, other) => placeOf(one) - placeOf(other));
 }
 
 /** A line without its tick is stored without a discount, whatever was typed into it before. */

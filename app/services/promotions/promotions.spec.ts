@@ -1,3 +1,4 @@
+import { endOfDay, startOfDay } from 'date-fns';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openTestDatabase, type TestDatabase } from '../../testing';
 import { PromotionServices, statusOn } from '.';
@@ -65,4 +66,25 @@ it('writes a new order and statuses, and nothing that is right already', async (
   expect(await test.db.one(a._id)).toMatchObject({ _rev, status: 'active' });
   expect(await promotions.deletePromotion(a._id)).toMatchObject({ promotion: { name: 'a' } });
   expect(await promotions.deletePromotion(a._id)).toBe(false);
+});
+
+it('runs from its first day to the end of its last, though nobody has opened a list since it was made', async () => {
+  await promotions.createPromotion(form('tomorrow', day(16), endOfDay(day(16))));
+  const runsAt = async (time: Date) => {
+    vi.setSystemTime(time);
+    return (await promotions.getPromotions(null, null, startOfDay(time), 'active')).length > 0;
+  };
+  expect(await runsAt(endOfDay(day(15)))).toBe(false);
+  expect(await runsAt(day(16))).toBe(true);
+  expect(await runsAt(endOfDay(day(16)))).toBe(true);
+  expect(await runsAt(day(17))).toBe(false);
+});
+
+it('changes the secondary products of an add-on when it is given some', async () => {
+  const addOn = { ...form('gift', day(1), day(20)), promotionType: 'add-on' };
+  const created = await promotions.createPromotion({ ...addOn, secondaryItems: [{ _id: 'items:2' }] });
+  if (!created) throw new Error('not created');
+  await promotions.updatePromotion({ ...addOn, _id: created._id, secondaryItems: [{ _id: 'items:3' }] });
+  await promotions.updatePromotion({ ...addOn, _id: created._id });
+  expect(await promotions.getPromotions()).toMatchObject([{ secondaryItems: [{ _id: 'items:3' }] }]);
 });
