@@ -9,6 +9,7 @@ import { resetMail, type MailOptions } from './accounts/reset-mail';
 import { accountRoutes } from './accounts/routes';
 import { Tokens, signingKey } from './accounts/tokens';
 import { apiRoutes } from './api';
+import { backupRoutes } from './backups/routes';
 import { Documents } from './documents/documents';
 import { liveConnections } from './documents/live';
 import { documentRoutes } from './documents/routes';
@@ -18,6 +19,7 @@ import { RECEIPTS, ReceiptKeeper } from './receipts/receipt-keeper';
 import { answerFailures, open, refuseDeepBodies, requireTokens } from './requests';
 import { LOTS } from './stock/lots';
 import { keepLots } from './stock/settlement';
+import { BackupStore } from './store/backup-store';
 import { FileStore } from './store/file-store';
 import { SqliteStore } from './store/sqlite-store';
 
@@ -81,6 +83,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   accountRoutes(app, accounts);
   documentRoutes(app, documents);
   await fileRoutes(app, accounts, documents, files);
+  await backupRoutes(app, accounts, new BackupStore(path.join(dataFolder, 'backups'), now));
   apiRoutes(app, accounts, documents, receipts, utcOffsetMinutes);
   const endLive = liveConnections(app.server, accounts, documents);
 

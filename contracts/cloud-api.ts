@@ -30,6 +30,11 @@ export const ROUTES = {
   live: '/live',
   /** PUT, GET, DELETE with the address made by `fileAddress`. */
   files: '/files',
+  /**
+   * POST a zip archive as the form's one file, "backup", with a `BackupLabel` as the query. GET with a `BackupWish`;
+   * 404 says that there is none.
+   */
+  backup: '/database/backup',
   /** POST. The REST API of the pages: "user/init", "pos/pay" ... follow this prefix. */
   api: '/api/',
 } as const;
@@ -60,6 +65,32 @@ export function isFinalRefusal(status: number): boolean {
  */
 export interface CloudServerReady {
   port: number;
+}
+
+/** Who sends a backup, or asks for one. */
+export interface BackupOwner {
+  /** The installation; a computer that has lost its data folder is another one. */
+  till: string;
+  /** Stays the same on one computer, but two may share it. */
+  computer: string;
+}
+
+export interface BackupLabel extends BackupOwner {
+  /** How many the database holds. */
+  receipts: number;
+  /** Of the archive, in hexadecimal digits. */
+  sha256: string;
+}
+
+export interface BackupWish extends BackupOwner {
+  /** So many of the most suitable backups were damaged. */
+  skip: number;
+}
+
+export interface BackupAnswer {
+  /** True when the server has stored the backup. */
+  backupStatus?: boolean;
+  message?: string;
 }
 
 export interface Health {
