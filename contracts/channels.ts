@@ -4,7 +4,7 @@
  * `undefined` stands for a channel without a payload.
  */
 export interface PageToHost {
-  init: { userUID?: string; [field: string]: unknown };
+  init: { userUID?: string; deviceId?: string; [field: string]: unknown };
   'main-init-api': { apiToken?: string; token?: string };
   'main-user-logout': undefined;
   'app-language': { code: string };
@@ -53,7 +53,9 @@ export interface HostToPage {
         action:
           'backup-file-downloaded' | 'backup-file-not-exists' | 'unknown-user-uid-or-token' | 'backup-file-extracted';
       }
-    | { action: 'backup-file-extract-error'; message: unknown };
+    /** The line or the disk has failed: another try may succeed. */
+    | { action: 'backup-file-download-error'; message: string }
+    | { action: 'backup-file-extract-error'; message: string };
   'app-port': { action: 'got'; message: SerialPortEntry[] } | { action: 'error'; message: unknown };
   'app-cash-drawer': { action: 'opened'; message?: unknown } | { action: 'error'; message?: unknown };
   'app-printer':

@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { PAGE_HOST } from '../contracts/deployment';
 import { AppLogger } from './app-logger';
 import { AppStore } from './app-store';
+import { Backups } from './backup';
 import { createCloudService } from './cloud';
 import { createDatabaseService } from './database';
 import { environment } from './environment';
@@ -64,7 +65,15 @@ async function setupMainApp(lock: InstanceLock): Promise<void> {
     ? new BrowserShell({ program: browser, profile, port: server.port, pass: server.pass, debugPort }, server)
     : new WindowlessShell(address => server.visitorAddress(address));
   const jobs = new PrintJobs(press, printers);
-  const app = new MainApp({
+  const backups = new Backups({
+    appPath,
+    database,
+    cloud,
+    reply: (channel, reply) => server.link.send('main_app', channel, ...([reply] as never)),
+    warn: box => void (app.shutdown.hasBegun || shell.messageBox(box)),
+    log,
+  });
+  const app: MainApp = new MainApp({
     shell,
     server,
     store: new AppStore('', 'main', appPath),
@@ -73,6 +82,7 @@ async function setupMainApp(lock: InstanceLock): Promise<void> {
     production,
     print: request => jobs.print(request),
     warmPrinting: () => press.warm(),
+    backups: (step, account) => backups.serve(step, account),
     printers,
     exit: async () => {
       setTimeout(() => process.exit(0), CLOSING_PATIENCE);

@@ -1,4 +1,5 @@
 import type { HostToPage } from '../contracts/channels';
+import type { Backups } from './backup';
 import { Devices, type DeviceParts } from './devices';
 import { DEFAULT_LANG_CODE, type LangCode } from './i18n';
 import { createMenuTemplate, type MenuActions } from './menu';
@@ -14,6 +15,7 @@ export interface MainAppParts extends ShutdownParts, CustomerDisplayParts, Devic
   appPath: string;
   /** Makes printing ready ahead of the first receipt. */
   warmPrinting(): Promise<void>;
+  backups: Backups['serve'];
 }
 
 const MAIN = 'main_app';
@@ -157,18 +159,10 @@ export class MainApp {
     },
     'app-external-window': ({ url }) => this.parts.shell.openExternal(url),
 
-    // Backups and updates are not possible yet; whoever asks is told so in their own words.
-    'main-backup': () => {
-      const { userUID, apiToken } = this.sharedWindowObject;
-      const message = userUID && apiToken ? null : 'userUID or apiToken are unknown';
-      this.send('main-uploaded-backup', { action: 'backup-failed', message });
-    },
-    'main-download-backup': () => {
-      const { userUID, apiToken } = this.sharedWindowObject;
-      const action = userUID && apiToken ? 'backup-file-not-exists' : 'unknown-user-uid-or-token';
-      this.send('main-downloaded-backup', { action });
-    },
-    'main-ready-to-backup-extract': () => undefined,
+    'main-backup': () => this.parts.backups('backUp', this.sharedWindowObject),
+    'main-download-backup': () => this.parts.backups('download', this.sharedWindowObject),
+    'main-ready-to-backup-extract': () => this.parts.backups('restore', this.sharedWindowObject),
+
     'app-checking-for-update': () => {
       this.send('app-updater', { action: 'checking-for-update', message: 'Checking for update...' });
       this.send('app-updater', { action: 'update-not-available', message: 'Update not available.' });

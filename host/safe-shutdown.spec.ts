@@ -45,6 +45,7 @@ beforeEach(async () => {
     production: true,
     print: () => Promise.resolve(),
     warmPrinting: () => Promise.resolve(),
+    backups: () => Promise.resolve(),
     printers: { list: () => Promise.resolve([]), print: () => Promise.resolve() },
     exit,
   }).init();

@@ -9,6 +9,7 @@ const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
 const ENTRIES = {
   'host/index': 'host/index.ts',
+  'host/backup/worker': 'host/backup/worker.ts',
   'host/database/worker': 'host/database/worker.ts',
   'cloud/index': 'cloud/index.ts',
 };

@@ -18,6 +18,8 @@ export class TestNetwork {
   isSilent = false;
   /** Answers everything itself, as a guest network does before somebody has signed in to it. */
   isPortal = false;
+  /** What goes to an address that begins so, or comes from it, breaks off halfway. */
+  breaksOff: string | undefined;
   /** Messages delivered so far, repeats not counted. */
   messages = 0;
 
@@ -72,6 +74,8 @@ export class TestNetwork {
       const chunks: Buffer[] = [];
       for await (const chunk of request) chunks.push(chunk as Buffer);
       const body = Buffer.concat(chunks);
+      if (this.breaksOff && request.url?.startsWith(this.breaksOff))
+        return await this.breakOff(request, body, response);
       // Nobody signs in ten times by one click: those messages are never repeated.
       const isRepeatable = !request.url?.startsWith('/accounts/');
       let answer = await this.deliver(request, body);
@@ -85,6 +89,18 @@ export class TestNetwork {
       response.writeHead(answer.status, answer.headers).end(answer.body);
     } catch {
       response.destroy();
+    }
+  }
+
+  private async breakOff(request: IncomingMessage, body: Buffer, response: ServerResponse): Promise<void> {
+    const half = (whole: Buffer) => whole.subarray(0, whole.length >> 1);
+    if (body.length) {
+      const { method, url: path, headers } = request;
+      const sent = forward(this.target, { method, path, headers, agent: false }).on('error', () => response.destroy());
+      sent.write(half(body), () => sent.destroy());
+    } else {
+      const answer = await this.deliver(request, body);
+      response.writeHead(answer.status, answer.headers).write(half(answer.body), () => response.destroy());
     }
   }
 

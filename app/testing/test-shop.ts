@@ -9,7 +9,7 @@ import { filter, firstValueFrom } from 'rxjs';
 import type { Credentials } from '../../contracts/cloud-api';
 import { createCloudServer, type CloudServer } from '../../cloud';
 import { createCloudService, type CloudHost } from '../../host/cloud';
-import { createDatabaseService, type AccountStore } from '../../host/database';
+import { createDatabaseService, type AccountStore, type DatabaseService } from '../../host/database';
 import { CLOUD_SERVICE, CloudDatabase, CloudLink } from '../core/cloud';
 import { CacheStore, DATABASE_SERVICE, LocalDatabase } from '../core/database';
 import { AuthServices } from '../platform/auth';
@@ -34,6 +34,7 @@ export interface TestTill {
   /** The host's side: the outbox, and what a pull writes. */
   store: AccountStore;
   host: CloudHost;
+  database: DatabaseService;
   /** The till's data folder. */
   appPath: string;
   close(): Promise<void>;
@@ -150,6 +151,7 @@ async function openTill(
     },
     store: database.store(account)!,
     host,
+    database,
     appPath,
     async close() {
       CacheStore.removeCacheInstance();

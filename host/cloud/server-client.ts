@@ -1,6 +1,6 @@
 import { Agent as PlainAgent, request as plainRequest, type ClientRequest, type IncomingMessage } from 'node:http';
 import { Agent as SecureAgent, request as secureRequest } from 'node:https';
-import type { Readable } from 'node:stream';
+import { pipeline, type Readable } from 'node:stream';
 import { buffer, text } from 'node:stream/consumers';
 import type { CloudFailure } from '../../contracts/cloud-api';
 
@@ -23,8 +23,8 @@ export const tokenRefused = () =>
 export interface ServerRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE' | 'HEAD';
   body?: unknown;
-  /** Sent as it is, in place of a JSON body. */
-  content?: { type: string; data: Uint8Array | Readable; length?: number };
+  /** Sent as it is, in place of a JSON body. What is too large to hold is opened anew for each attempt. */
+  content?: { type: string; data: Uint8Array | (() => Readable); length?: number };
   token?: string;
   /** Milliseconds without a sign of life from the server after which it counts as gone. */
   patience?: number;
@@ -79,12 +79,11 @@ export class ServerClient {
 
   async send(path: string, request: ServerRequest = {}): Promise<ServerAnswer> {
     const url = this.locate(path);
-    const isRepeatable = !request.onlyOnce && !(request.content && 'pipe' in request.content.data);
     let answer: ServerAnswer;
     try {
       answer = await this.attempt(url, request).catch((error: unknown) => {
         // A connection that the server had closed meanwhile fails at its next use.
-        if (!isRepeatable || error instanceof Silence) throw error;
+        if (request.onlyOnce || error instanceof Silence) throw error;
         return this.attempt(url, request);
       });
     } catch {
@@ -126,7 +125,7 @@ export class ServerClient {
 
   private attempt(url: URL, { method, body, content, token, patience = PATIENCE }: ServerRequest) {
     const data = content?.data ?? (body === undefined ? undefined : Buffer.from(JSON.stringify(body)));
-    const length = data && 'length' in data ? data.length : content?.length;
+    const length = typeof data === 'function' ? content?.length : data?.length;
     const options = {
       method: method ?? (data ? 'POST' : 'GET'),
       timeout: patience,
@@ -146,7 +145,8 @@ export class ServerClient {
       request.on('response', response => answered(new ServerAnswer(response)));
       request.on('timeout', () => request.destroy(new Silence()));
       request.on('error', failed);
-      if (data && 'pipe' in data) data.on('error', error => request.destroy(error)).pipe(request);
+      // Whatever breaks the stream fails the request.
+      if (typeof data === 'function') pipeline(data(), request, () => undefined);
       else request.end(data);
     });
   }

@@ -3,7 +3,7 @@ import type { RangeOptions, StoredDocument } from '../../contracts/database';
 
 /**
  * One account's database as the host's cloud service uses it. Calls reject once the database has been closed
- * (sign-out, backup, restore); a new store is announced when it opens again.
+ * (sign-out, restore); a new store is announced when it opens again.
  */
 export interface AccountStore {
   readonly account: string;

@@ -22,6 +22,8 @@ export interface DatabaseOptions {
 export interface DatabaseService extends HostedService {
   /** The account's store while its database is open. */
   store(account: string): AccountStore | undefined;
+  /** Where the account's files lie. */
+  folder(account: string): string;
   /** Called for every database that opens, those already open included, until the returned function is called. */
   onOpened(listener: (store: AccountStore) => void): () => void;
 }
@@ -62,13 +64,17 @@ class Service implements DatabaseService {
   private readonly listeners = new Set<(store: AccountStore) => void>();
   /** The windows that have each account open, for what is reported to them. */
   private readonly users = new Map<string, Map<string, Caller>>();
-  /** Closed by the main window while a backup reads or replaces the files. */
+  /** Closed by the main window while a backup replaces the files. */
   private readonly held = new Set<string>();
 
   constructor(private readonly options: DatabaseOptions) {}
 
   store(account: string): AccountStore | undefined {
     return this.stores.get(account);
+  }
+
+  folder(account: string): string {
+    return path.join(this.options.appPath, databaseFolderName(`${this.options.dbName}-${account}`));
   }
 
   onOpened(listener: (store: AccountStore) => void): () => void {
@@ -132,10 +138,6 @@ class Service implements DatabaseService {
   private forget(account: string): void {
     this.stores.get(account)?.end();
     this.stores.delete(account);
-  }
-
-  private folder(account: string): string {
-    return path.join(this.options.appPath, databaseFolderName(`${this.options.dbName}-${account}`));
   }
 
   private byFolder(folder: string): EngineStore | undefined {

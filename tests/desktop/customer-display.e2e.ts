@@ -82,6 +82,7 @@ beforeAll(async () => {
     production: true,
     print: () => Promise.resolve(),
     warmPrinting: () => Promise.resolve(),
+    backups: () => Promise.resolve(),
     printers: { list: () => Promise.resolve([]), print: () => Promise.resolve() },
     exit: () => Promise.resolve(),
   });

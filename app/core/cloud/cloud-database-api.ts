@@ -116,6 +116,8 @@ export interface CloudDatabaseApi {
     type: string,
   ): Promise<{ ok: boolean }>;
   deleteAttachment(path: string): Promise<void>;
+  /** Waits, however long it takes, until the server has all that waits here. False when it can't be sent now. */
+  sendOutbox(): Promise<boolean>;
   backupCheck(): Promise<boolean>;
   backupStampDate(): Promise<void>;
   unwatchNumberOfConnection(): void;

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { CloudDocument, CloudWrite, Condition, FieldMap } from '../../../contracts/cloud';
 import { pageFileAddress, readFileAddress, type FileName, type PullOutcome } from '../../../contracts/gateway';
+import { DeviceInfo } from '../attachments/holders';
 import { ErrorReporter, Logger } from '../logger';
 import type { LocalDatabaseApi } from '../database/local-database-api';
 import type {
@@ -18,7 +19,9 @@ import { Batch, Reference, Selection, Snapshot, type CloudAccess } from './cloud
 import { LiveWatches } from './live-watches';
 import { toFields } from './cloud-values';
 
+const BACKUPS = 'backups';
 const BACKUP_AFTER = 24 * 60 * 60 * 1000;
+const backupKey = () => `database:${DeviceInfo.uuid}`;
 
 type Refine<Doc = FieldMap> = (selection: CloudSelection<Doc>) => CloudSelection<Doc>;
 
@@ -79,6 +82,11 @@ export class CloudDatabase implements CloudDatabaseApi {
 
   async commitConfirmed(writes: CloudWrite[]): Promise<boolean> {
     return (await this.link.call('commit', this.account, writes, true)).sent;
+  }
+
+  /** A write that changes nothing is answered when all before it have been. */
+  sendOutbox(): Promise<boolean> {
+    return this.commitConfirmed([{ collection: BACKUPS, key: backupKey(), kind: 'expect', fields: {} }]);
   }
 
   getDataListOnCloud<Doc = FieldMap>(
@@ -170,15 +178,18 @@ export class CloudDatabase implements CloudDatabaseApi {
     await this.link.call('deleteFile', this.account, fileOf(path));
   }
 
-  /** Due after a day. A stamp from the future comes from a clock since put right: it counts as old. */
+  /**
+   * Due after a day, for each till on its own. A stamp from the future comes from a clock since put right: it counts
+   * as old.
+   */
   async backupCheck(): Promise<boolean> {
-    const last = await this.getDataOnCloud<{ completedAt?: string }>('backups', 'database');
+    const last = await this.getDataOnCloud<{ completedAt?: string }>(BACKUPS, backupKey());
     const age = Date.now() - Date.parse(last?.completedAt ?? '');
     return !(age >= 0 && age < BACKUP_AFTER);
   }
 
   async backupStampDate(): Promise<void> {
-    await this.add('backups', 'database', { completedAt: new Date().toISOString() });
+    await this.add(BACKUPS, backupKey(), { completedAt: new Date().toISOString() });
   }
 
   /** The window closes: nothing more is followed. */

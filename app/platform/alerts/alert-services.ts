@@ -62,13 +62,13 @@ export class AlertServices {
   }
 
   /** Reports a failure that must be seen: it waits for an open alert to close. Resolves true when it was closed. */
-  async error(message: string): Promise<true> {
+  async error(message: string, button = 'close', header = 'warning'): Promise<true> {
     const options: AlertOptions = {
-      header: 'warning',
+      header,
       message,
       cssClass: 'alert-danger',
       backdropDismiss: false,
-      buttons: ['close'],
+      buttons: [button],
     };
     let alert = await this.show(options);
     while (!alert) {

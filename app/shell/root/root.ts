@@ -234,7 +234,7 @@ export class Root implements OnInit, OnDestroy {
       await this.account.forceToOfflineMode();
     }
     this.currentUID = account;
-    this.bridge.hostChannel?.send('init', { userUID: account });
+    this.bridge.hostChannel?.send('init', { userUID: account, deviceId: DeviceInfo.uuid });
     this.app.setConfirmToClose(true);
     if (!(await this.account.initialDatabase(account, false, appPath))) return this.failToOpen();
     // Once more: the shop's picture can be read now.

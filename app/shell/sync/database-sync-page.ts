@@ -7,13 +7,15 @@ import { I18nService } from '../../platform/texts';
 import { withinTime } from '../../platform/waiting';
 import { InventoryServices } from '../../services/products';
 import { quotes } from './quotes';
-import { ShopPreparation, type StartFailure } from './shop-preparation';
+import { ShopPreparation } from './shop-preparation';
+import { StartGivenUp, type StartFailure } from './start-failure';
 import { isUnderWay } from './sync-stamp';
 
 /** Another window's run tells of itself through the pages' storage only; the user sees these seconds counted. */
 const POLL = 1000;
 const HEARTBEAT = 5000;
 const SEARCH_LIMIT = 1500;
+const SIGN_OUT = 'เกิดข้อผิดพลาดระหว่างการเชื่อมต่อข้อมูล โปรดออกจากระบบเพื่อเริ่มต้นใช้งานใหม่อีกครั้ง';
 
 /**
  * The step of the start in which the account's data is brought up to date. The page itself is empty: what happens is
@@ -49,7 +51,9 @@ export class DatabaseSyncPage {
       await this.preparation.prepare();
       await this.warmUp();
     } catch (error) {
-      return await this.alertSyncError(error as StartFailure);
+      // The stamp is emptied for good, however long the message stays.
+      clearInterval(heartbeat);
+      return await (error instanceof StartGivenUp ? this.giveUp(error) : this.alertSyncError(error as StartFailure));
     } finally {
       clearInterval(heartbeat);
     }
@@ -83,11 +87,30 @@ export class DatabaseSyncPage {
   private async alertSyncError({ code, text, isOwnMessage, cause }: StartFailure): Promise<void> {
     Logger.error('start not finished', code, cause);
     ErrorReporter.report({ code, error: cause });
+    this.endRun();
+    const message = isOwnMessage ? text : this.i18n.text('app.sync_error', { name: text });
+    await this.alerts.error(`${message} ${code}`);
+    this.close();
+  }
+
+  private async giveUp({ way }: StartGivenUp): Promise<void> {
+    this.endRun();
+    if (way === 'close' || !(await this.logout())) this.close();
+  }
+
+  private async logout(): Promise<boolean> {
+    await this.alerts.error(SIGN_OUT, 'ออกจากระบบ', 'แจ้งเตือน');
+    const { AccountExit } = await import('../../access');
+    return this.injector.get(AccountExit).leave();
+  }
+
+  private endRun(): void {
     this.preloader.dismiss();
     this.app.resetSyncStatus();
     this.app.setConfirmToClose(false);
-    const message = isOwnMessage ? text : this.i18n.text('app.sync_error', { name: text });
-    await this.alerts.error(`${message} ${code}`);
+  }
+
+  private close(): void {
     if (this.bridge.hostChannel) this.bridge.hostChannel.send('main-close');
     else location.reload();
   }

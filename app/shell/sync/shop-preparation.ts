@@ -1,4 +1,6 @@
 import { Injectable, inject } from '@angular/core';
+import { FIRST_PULL } from '../../../contracts/database';
+import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { AuthServices } from '../../platform/auth';
@@ -7,25 +9,13 @@ import { PreloaderService } from '../../platform/preloader';
 import { TimeLimitError, withinTime } from '../../platform/waiting';
 import { ShopServices } from '../../services/people';
 import { SeedCategories, StarterDataService } from '../starter';
-import { COLLECTIONS, CollectionSync, CollectionSyncError } from './collection-sync';
+import { BackupRestore } from './backup-restore';
+import { COLLECTIONS, CollectionSync, CollectionSyncError, OfflineError } from './collection-sync';
+import { DailyBackup } from './daily-backup';
+import { StartFailure, StartGivenUp } from './start-failure';
 
 const OFFLINE = 'เกิดข้อผิดพลาดระหว่างการเชื่อมต่อข้อมูล โปรดตรวจสอบการเชื่อมต่ออินเทอร์เน็ตใหม่อีกครั้ง';
 const STEP_LIMIT = 30_000;
-/** Stamped like a collection, once all of them have come. Until then allergies or stock may be missing unnoticed. */
-const FIRST_PULL = 'first_pull';
-
-/** Why a start can't go on, and what the user is told. */
-export class StartFailure extends Error {
-  constructor(
-    readonly code: string,
-    /** The name that the common message gives to what failed, or a message of its own. */
-    readonly text: string,
-    readonly isOwnMessage = false,
-    override readonly cause?: unknown,
-  ) {
-    super(code);
-  }
-}
 
 /** Sees to it that the account's local database holds the shop as it stands now. */
 @Injectable({ providedIn: 'root' })
@@ -33,12 +23,15 @@ export class ShopPreparation {
   private readonly app = inject(AppServices);
   private readonly auth = inject(AuthServices);
   private readonly db = inject(LocalDatabase);
+  private readonly dbCloud = inject(CloudDatabase);
+  private readonly backup = inject(DailyBackup);
+  private readonly restore = inject(BackupRestore);
   private readonly preloader = inject(PreloaderService);
   private readonly starter = inject(StarterDataService);
   private readonly sync = inject(CollectionSync);
   private readonly shopServices = inject(ShopServices);
 
-  /** Rejects with a `StartFailure`. */
+  /** Rejects with a `StartFailure`, or with a `StartGivenUp` when the user has been told. */
   async prepare(): Promise<void> {
     try {
       await (this.auth.isGuest ? this.prepareDemo() : this.prepareShop());
@@ -58,11 +51,15 @@ export class ShopPreparation {
     const isPulled = !!(await withinTime('database', STEP_LIMIT, this.db.getAppDatabase(FIRST_PULL)));
     const canSell = isPulled && branches.length > 0;
     if (!this.isOnline && !canSell) throw new StartFailure('[101.2004]', OFFLINE, true);
+    let isUpToDate = false;
     if (this.isOnline) {
+      if (await withinTime('database', STEP_LIMIT, this.db.isFreshDatabase())) await this.restore.restore();
       this.preloader.update({ title: 'กำลังเชื่อมฐานข้อมูล' });
       try {
+        if (!isPulled) await this.sendRestoredWrites();
         await this.sync.syncDatabase(COLLECTIONS, branches);
         if (!isPulled) await this.db.updateAppCollection(FIRST_PULL, new Date().toISOString());
+        isUpToDate = true;
       } catch (error) {
         if (!this.isOutOfReach(error)) throw error;
         if (!canSell) throw new StartFailure('[101.2004]', OFFLINE, true, error);
@@ -72,6 +69,17 @@ export class ShopPreparation {
     }
     if (!branches.length) await this.seedNewShop();
     this.preloader.update({ title: 'เตรียมความพร้อมเพื่อเริ่มใช้งาน' });
+    // What has only just come from the server needs no backup, and must not take the place of one.
+    if (canSell && isUpToDate && this.isOnline) await this.backup.backupCheck();
+  }
+
+  /**
+   * The server may have had what waits in a backup's outbox from the first computer. Laid over the records of a pull,
+   * it would be counted twice.
+   */
+  private async sendRestoredWrites(): Promise<void> {
+    if (await this.db.isFreshDatabase()) return;
+    if (!(await this.dbCloud.sendOutbox())) throw new OfflineError('the first pull');
   }
 
   /** Reached only when every collection was pulled: a shop whose records could not be read is no new shop. */
@@ -92,12 +100,12 @@ export class ShopPreparation {
   private isOutOfReach(error: unknown): boolean {
     const cause = error instanceof CollectionSyncError ? error.cause : error;
     const status = (cause as { status?: number } | undefined)?.status;
-    return !this.isOnline || status === 0 || cause instanceof TimeLimitError;
+    return !this.isOnline || status === 0 || cause instanceof TimeLimitError || cause instanceof OfflineError;
   }
 }
 
-function asFailure(error: unknown): StartFailure {
-  if (error instanceof StartFailure) return error;
+function asFailure(error: unknown): StartFailure | StartGivenUp {
+  if (error instanceof StartFailure || error instanceof StartGivenUp) return error;
   if (error instanceof CollectionSyncError) return new StartFailure('[101.2003]', error.label, false, error.cause);
   return new StartFailure('[101.2003]', '', false, error);
 }
