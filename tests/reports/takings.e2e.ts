@@ -1,10 +1,13 @@
+import { addDays } from 'date-fns';
 import { expect, it } from 'vitest';
-import type { StoredReceipt } from '../../contracts/rules';
+import { MAIN_BRANCH, type StoredReceipt } from '../../contracts/rules';
 import { WHOLESALER, stockPharmacy } from '../pos/pharmacy';
 import { shelfProduct } from '../pos/shelf';
 import { backAtCounter, chooseBuyer, nextCustomer, opens, payCash, ringUp, sell } from '../pos/steps';
+import { BOX, NAME, TABLET, stockShop } from '../stock/steps';
 import { Till, type Pdf } from '../support';
 import { addReport, beginReport, deleteReport, exportReport, figuresOf } from './steps';
+import { beginGoodsReceiptReport, beginInventoryReport } from './stock-steps';
 
 const [CETIRIZINE, VITAMIN, FORMULA] = ['8850000002011', '8850000002028', '8850000002035'];
 
@@ -118,4 +121,48 @@ it('reports a day’s sales as the drawer and the lots have them, by receipt and
 
   await deleteReport(till);
   await till.sees('ยังไม่พบรายงานการขายโดยสินค้า');
+});
+
+const contact = (key: string, name: string) => ({
+  _id: `contacts:${key}`,
+  type: 'contact',
+  contactType: 'company',
+  name,
+});
+const [SIAM, OTHER] = [contact('siam', 'สยามเภสัช'), contact('other', 'ยาไทย')];
+
+it('reports the lots that expire within 30 days, and one supplier’s goods receipts', async () => {
+  const till = await Till.newShop();
+  const today = new Date();
+  const inDays = (days: number) => addDays(today, days).toISOString();
+  const received = (documentNo: string, from: object, quantity: number) => ({
+    ...{ _id: `goods_receipts:${documentNo}`, documentNo, date: inDays(0), branch: { _id: MAIN_BRANCH }, from },
+    ...{ items: [{ displayName: NAME, unit: BOX, quantity, pricePerUnit: 65 }], grandTotal: 65 * quantity },
+  });
+  await till.write<{ _id: string }>(SIAM, OTHER, received('GR-1', SIAM, 20), received('GR-2', OTHER, 1));
+  await stockShop(till, [
+    [TABLET, { lotNo: 'OLD', quantity: 6, expiredDate: inDays(-2) }],
+    [BOX, { lotNo: 'SOON', quantity: 4, addedQuantity: 10, costPerUnit: 65, expiredDate: inDays(20) }],
+    [BOX, { lotNo: 'LATER', quantity: 9, expiredDate: inDays(50) }],
+  ]);
+
+  await beginInventoryReport(till, 'ใกล้หมดอายุ', 30);
+  const expiring = (await addReport(till)).text();
+  expect(expiring).toMatch(/OLD.* 6 +42 +60\n.*SOON.* 10 +650 +4 +260 +400\n/s);
+  expect(expiring).not.toContain('LATER');
+  expect(await figuresOf(till)).toMatchObject({
+    ...{ จำนวนสต๊อกทั้งหมด: '10 รายการ', สต๊อกใกล้หมดอายุ: '4 รายการ', สต๊อกหมดอายุ: '6 รายการ', สินค้าหมดสต๊อก: '-' },
+    // 6 × 7 + 4 × 65, and 6 × 10 + 4 × 100
+    ...{ มูลค่าต้นทุนคงเหลือ: '฿302.00', มูลค่าสินค้าคงเหลือ: '฿460.00' },
+  });
+  expect((await exportReport(till)).map(line => line[5])).toEqual(['ล็อต', 'OLD', 'SOON']);
+
+  await beginGoodsReceiptReport(till, 'รับจากสยาม', [today, today], { from: SIAM.name });
+  const goods = (await addReport(till)).text();
+  expect(goods).toMatch(/GR-1.* 20 +65 +1,300\n/);
+  expect(goods).not.toContain('GR-2');
+  expect(await figuresOf(till)).toMatchObject({
+    'หัวเอกสาร/ผู้ส่งสินค้า': SIAM.name,
+    ...{ จำนวนใบรับสินค้า: '1 รายการ', มูลค่านำเข้า: '฿1,300.00' },
+  });
 });
