@@ -22,6 +22,7 @@ import { keepLots } from './stock/settlement';
 import { BackupStore } from './store/backup-store';
 import { FileStore } from './store/file-store';
 import { SqliteStore } from './store/sqlite-store';
+import { updateRoutes } from './updates/routes';
 
 export interface CloudServerOptions {
   /** Everything the server keeps lies here. */
@@ -80,6 +81,7 @@ export async function createCloudServer(options: CloudServerOptions): Promise<Cl
   requireTokens(app, accounts);
   refuseDeepBodies(app);
   app.get(ROUTES.health, open, (): Health => ({ ok: true, time: now().toISOString() }));
+  updateRoutes(app, path.join(dataFolder, 'updates'));
   accountRoutes(app, accounts);
   documentRoutes(app, documents);
   await fileRoutes(app, accounts, documents, files);

@@ -25,6 +25,8 @@ export interface PageToHost {
   'app-cash-drawer': { action: 'open'; portName?: string; byUSB?: boolean; command?: string };
   'app-get-printers': undefined;
   'app-print': PrintRequest;
+  /** The pages ask for the sign-in, or have opened the account's database: this version works. */
+  'main-first-page': undefined;
   'app-checking-for-update': undefined;
   'app-update': undefined;
   'finished-splash-screen': undefined;

@@ -9,6 +9,8 @@ import type { CloudCommit, CloudCommitAnswer, CloudDocument, CloudQuery, FieldMa
 export const ROUTES = {
   /** GET. The product's server answers: that is what "online" means. */
   health: '/health',
+  /** GET, without a token. The files of the update feed follow after a slash. */
+  updates: '/updates',
   /** POST. A new account signs in at once. */
   signUp: '/accounts/sign-up',
   signIn: '/accounts/sign-in',

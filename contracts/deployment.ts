@@ -4,6 +4,9 @@ export const DB_NAME = 'savanto';
 /** The pages' origin. It never changes: their storage holds the open sales, the language and the stamps. */
 export const PAGE_HOST = 'savanto.localhost';
 
+/** The host writes the version of its `package.json` into its pages as a `meta` of this name. */
+export const VERSION_MARK = 'savanto-version';
+
 /** Sites outside the program that a deployment may have. The host writes each into its pages as a `meta` of this name. */
 export const SITE_MARKS = {
   statistics: 'savanto-statistics',

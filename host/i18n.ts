@@ -23,6 +23,12 @@ const TEXTS = {
   print_title: ['พิมพ์', 'Print'],
   print_message: ['เลือกเครื่องพิมพ์', 'Choose a printer'],
   print_button_cancel: ['ยกเลิก', 'Cancel'],
+  update_dropped_title: ['อัพเดทระบบ', 'System Update'],
+  update_dropped_message: [
+    'เวอร์ชัน {{dropped}} เปิดใช้งานไม่สำเร็จ โปรแกรมจึงกลับมาใช้เวอร์ชัน {{version}} ตามเดิม',
+    'Version {{dropped}} could not start. The program has gone back to version {{version}}.',
+  ],
+  update_dropped_button: ['ตกลง', 'OK'],
   not_answering_message: ['โปรแกรมไม่ตอบสนอง', 'The program is not responding.'],
 } satisfies Record<string, [th: string, en: string]>;
 

@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
 import path from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { PAGE_HOST } from '../contracts/deployment';
 import { AppLogger } from './app-logger';
 import { AppStore } from './app-store';
@@ -14,6 +13,7 @@ import { PageServer } from './pages/page-server';
 import { PrintJobs } from './printing/print-jobs';
 import { systemPrinters } from './printing/printers';
 import { BrowserShell, findBrowser, PrintPress, WindowlessShell } from './shell';
+import { packageOf, setupAutoUpdater, tellStarter } from './update';
 import { servePicture, SPLASH_DECORATION } from './windows/splash-screen';
 
 const SHOW_PATH = '/host/show';
@@ -21,7 +21,8 @@ const SHOW_PATH = '/host/show';
 /** What must be closed may take this long, then the process ends all the same. */
 const CLOSING_PATIENCE = 5_000;
 
-const { appPath, production, dbName, server: cloudServer } = environment;
+const { appPath, production, dbName, programFolder, server: cloudServer } = environment;
+const { version } = packageOf(programFolder);
 const logger = new AppLogger(appPath);
 
 process.on('unhandledRejection', error => console.error('Something has failed unheard', error));
@@ -32,6 +33,7 @@ if (lock) {
   await setupMainApp(lock);
 } else {
   logger.log('startup: requestSingleInstanceLock failed, an existing instance is still holding it');
+  await tellStarter('already-running');
   await showRunningInstance();
 }
 
@@ -48,7 +50,8 @@ async function setupMainApp(lock: InstanceLock): Promise<void> {
   const database = createDatabaseService({ appPath, dbName, log });
   const cloud = createCloudService({ appPath, database, server: cloudServer, log });
   const server = new PageServer({
-    root: path.resolve(path.dirname(fileURLToPath(import.meta.url)), '../app'),
+    root: path.join(programFolder, 'dist', 'app'),
+    version,
     services: [database, cloud],
     sites: environment.sites,
     decoration: hasWindow ? SPLASH_DECORATION : undefined,
@@ -86,6 +89,7 @@ async function setupMainApp(lock: InstanceLock): Promise<void> {
     printers,
     exit: async () => {
       setTimeout(() => process.exit(0), CLOSING_PATIENCE);
+      updater.close();
       // The last customer's receipt may still be on its way to the printer.
       const printed = jobs.finished().then(() => press.close());
       await Promise.allSettled([shell.close(), printed, cloud.close().then(() => database.close())]);
@@ -94,6 +98,7 @@ async function setupMainApp(lock: InstanceLock): Promise<void> {
       process.exit(0);
     },
   });
+  const updater = setupAutoUpdater({ app, link: server.link, shell, version, serverRuns: cloud.ownServerRuns, log });
 
   const key = randomBytes(16).toString('hex');
   server.open(SHOW_PATH, (request, response) => {

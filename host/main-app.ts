@@ -162,12 +162,6 @@ export class MainApp {
     'main-backup': () => this.parts.backups('backUp', this.sharedWindowObject),
     'main-download-backup': () => this.parts.backups('download', this.sharedWindowObject),
     'main-ready-to-backup-extract': () => this.parts.backups('restore', this.sharedWindowObject),
-
-    'app-checking-for-update': () => {
-      this.send('app-updater', { action: 'checking-for-update', message: 'Checking for update...' });
-      this.send('app-updater', { action: 'update-not-available', message: 'Update not available.' });
-    },
-    'app-update': () => this.send('app-updater', { action: 'error', message: 'Update not available.' }),
   };
 
   private readonly menuActions: MenuActions = {

@@ -62,8 +62,6 @@ export const readers = {
       copies: number(job['copies']),
     } satisfies PrintRequest;
   },
-  'app-checking-for-update': nothing,
-  'app-update': nothing,
   'finished-splash-screen': nothing,
   'show-splash-screen': nothing,
   'hide-splash-screen': nothing,

@@ -8,6 +8,8 @@ import { build } from 'esbuild';
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)));
 
 const ENTRIES = {
+  publish: 'host/update/publish.ts',
+  'host/start': 'host/start.ts',
   'host/index': 'host/index.ts',
   'host/backup/worker': 'host/backup/worker.ts',
   'host/database/worker': 'host/database/worker.ts',

@@ -2,13 +2,14 @@ import { provideZoneChangeDetection } from '@angular/core';
 import { platformBrowser } from '@angular/platform-browser';
 import { Logger } from '../core/logger';
 import { BuildSettings } from '../platform/build-settings';
+import { programVersion } from '../platform/host';
 import { AppModule } from './app-module';
 import { startErrorReports } from './error-reports';
 
 /** Starts the pages of this window. */
 export function startPages(): void {
   keepFunctionKeys();
-  if (BuildSettings.production) startErrorReports(`${BuildSettings.appSlug}@1.0.0`);
+  if (BuildSettings.production) startErrorReports(`${BuildSettings.appSlug}@${programVersion()}`);
   platformBrowser()
     // Without this the framework looks at signals and clicks only: what the host says would wait for the next key.
     .bootstrapModule(AppModule, {

@@ -33,6 +33,8 @@ export interface CloudServiceOptions {
 
 /** The host's service `cloud`, and what the host itself asks of it. */
 export interface CloudHost extends HostedService {
+  /** Resolves when the program's own server has started, and at once where it runs none. */
+  readonly ownServerRuns: Promise<void>;
   /** The account whose tokens are in force. */
   readonly account: string | undefined;
   /**
@@ -97,6 +99,10 @@ class Service implements CloudHost {
       this.own = new OwnServer(serverProgram, path.join(appPath, 'cloud'), () => void this.connection.check(), log);
     const patience = new Promise(done => setTimeout(done, START_PATIENCE).unref());
     this.started = Promise.race([this.start(), patience]);
+  }
+
+  get ownServerRuns(): Promise<void> {
+    return this.own?.running ?? Promise.resolve();
   }
 
   get account(): string | undefined {

@@ -13,6 +13,9 @@ export class OwnServer {
   address: string | undefined;
   /** Resolves when it has started for the first time, or has failed to. */
   readonly first: Promise<void>;
+  /** Resolves when it has started, however many tries that takes. */
+  readonly running: Promise<void>;
+  private runs!: () => void;
   private tried!: () => void;
   private process: ChildProcess | undefined;
   private closed = false;
@@ -25,6 +28,7 @@ export class OwnServer {
     private readonly log: (message: string, error?: unknown) => void,
   ) {
     this.first = new Promise(done => (this.tried = done));
+    this.running = new Promise(done => (this.runs = done));
     this.start();
   }
 
@@ -52,6 +56,7 @@ export class OwnServer {
       this.address = `http://127.0.0.1:${port}`;
       this.pauses.reset();
       this.tried();
+      this.runs();
       this.started();
     });
     server.on('error', error => this.log('The cloud server could not be started.', error));

@@ -4,7 +4,7 @@ import type { AddressInfo, Socket } from 'node:net';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
-import { PAGE_HOST, SITE_MARKS, type Site, type SiteAddresses } from '../../contracts/deployment';
+import { PAGE_HOST, SITE_MARKS, VERSION_MARK, type Site, type SiteAddresses } from '../../contracts/deployment';
 import type { HostedService } from '../service';
 import { Access } from './access';
 import { PageLink } from './page-link';
@@ -14,6 +14,7 @@ export interface PageServerOptions {
   /** The folder of the page bundle. */
   root: string;
   services: readonly HostedService[];
+  version?: string;
   sites?: SiteAddresses;
   /** Markup for the head and the body of every page, such as the splash picture. */
   decoration?: { head: string; body: string };
@@ -135,12 +136,13 @@ export class PageServer {
     const sites = Object.entries(this.options.sites ?? {}).map(([site, address]) =>
       address ? meta(SITE_MARKS[site as Site], address) : '',
     );
+    const version = this.options.version ? meta(VERSION_MARK, this.options.version) : '';
     const built = await stat(path.join(this.options.root, 'index.html'));
     return (
       index
         // Routes are fragments of this address: the page keeps its window's name when it moves on and loads anew.
         .replace('<base href="/"', `<base href="/?window=${encodeURIComponent(windowId)}"`)
-        .replace('</head>', () => `${meta('savanto-window', windowId)}${sites.join('')}${head}</head>`)
+        .replace('</head>', () => `${meta('savanto-window', windowId)}${version}${sites.join('')}${head}</head>`)
         .replace('</body>', `${body}</body>`)
         .replace(/((?:src|href)="(?!https?:|chunk-)[\w./-]+\.(?:js|css))"/g, `$1?v=${Math.round(built.mtimeMs)}"`)
     );

@@ -11,11 +11,20 @@ import { until } from './until';
 import { forgetWindows, leadWindows } from './windows';
 
 const HOST = path.resolve(import.meta.dirname, '../../dist/host/index.js');
+const STARTER = path.resolve(import.meta.dirname, '../../dist/host/start.js');
 
 /** A dialog moves and takes the focus until it has arrived; nothing in the page says so, and nobody is that quick. */
 const MARK_ARRIVALS = `for (const kind of ['Modal', 'Popover', 'Alert', 'ActionSheet'])
   for (const [moment, isArriving] of [['Will', true], ['Did', false]])
     addEventListener('ion' + kind + moment + 'Present', ({ target }) => target.toggleAttribute('data-arriving', isArriving), true);`;
+
+interface StartOptions {
+  dataFolder?: string;
+  args?: string[];
+  env?: NodeJS.ProcessEnv;
+  /** Behind the starter, as `npm start` runs it. Only then does it take updates. */
+  starter?: boolean;
+}
 
 /** The program as a user runs it, in its own windows and with a data folder of its own. */
 export class Savanto {
@@ -35,7 +44,7 @@ export class Savanto {
   }
 
   /** Starts the program; with the folder of an earlier run it finds that one's data again. */
-  static start(options: { dataFolder?: string; args?: string[]; env?: NodeJS.ProcessEnv } = {}): Savanto {
+  static start(options: StartOptions = {}): Savanto {
     const dataFolder = options.dataFolder ?? mkdtempSync(path.join(tmpdir(), 'savanto-'));
     forgetWindows(path.join(dataFolder, 'browser'));
     const env = {
@@ -45,7 +54,7 @@ export class Savanto {
       SAVANTO_DEBUG_PORT: '0',
       ...options.env,
     };
-    const program = spawn(process.execPath, [HOST, ...(options.args ?? [])], {
+    const program = spawn(process.execPath, [options.starter ? STARTER : HOST, ...(options.args ?? [])], {
       env,
       stdio: ['ignore', 'pipe', 'pipe'],
     });
@@ -123,6 +132,14 @@ export class Savanto {
     const page = await this.page();
     await until(() => page.evaluate(() => innerWidth > 1000).catch(() => false), 'the main window');
     return page;
+  }
+
+  /** Does what closes all windows, and waits until they have gone. */
+  async loseWindows(deed: () => Promise<unknown>): Promise<void> {
+    const browser = await this.windows();
+    forgetWindows(path.join(this.dataFolder, 'browser'));
+    await deed();
+    await until(() => !browser.connected, 'the windows to go', 120_000);
   }
 
   /** Speaks to the host as a page does, and waits for the reply when one is named. */

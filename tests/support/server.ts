@@ -11,7 +11,7 @@ const SERVER = path.resolve(import.meta.dirname, '../../dist/cloud/index.js');
 
 /** A cloud server that several tills share, and that can be switched off and on. */
 export class Server {
-  private readonly folder = mkdtempSync(path.join(tmpdir(), 'savanto-server-'));
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'savanto-server-'));
   private program: ChildProcess | undefined;
   private port = 0;
 

@@ -16,6 +16,8 @@ export interface TillOptions {
   /** The folder of an earlier run. */
   dataFolder?: string;
   env?: NodeJS.ProcessEnv;
+  /** Behind the starter, for updates. */
+  starter?: boolean;
 }
 
 /** One computer of a shop, in Thai and at 1280 × 720: the ways into it, and its database for a test's own records. */
@@ -30,9 +32,9 @@ export class Till extends Person {
 
   /** The program, wherever its start leads. */
   static async open(options: TillOptions = {}): Promise<Till> {
-    const { server, queue, dataFolder } = options;
+    const { server, queue, dataFolder, starter } = options;
     const env = { ...(server && { SAVANTO_SERVER: server.address }), ...queue?.env, ...options.env };
-    const savanto = Savanto.start({ dataFolder, env });
+    const savanto = Savanto.start({ dataFolder, env, starter });
     const till = new Till(await savanto.ready(), savanto, options);
     await till.resize(1280, 720);
     return till;
@@ -73,6 +75,14 @@ export class Till extends Person {
     if (kill) this.savanto.signal('SIGKILL');
     await this.savanto.stop();
     return (await Till.open({ ...this.options, dataFolder: this.savanto.dataFolder })).atSaleScreen();
+  }
+
+  /** Follows a program that ends and starts again by itself, after the `deed`, up to its sale screen. */
+  async restartsAfter(deed: () => Promise<unknown>): Promise<Till> {
+    await this.savanto.loseWindows(deed);
+    const till = new Till(await this.savanto.ready(), this.savanto, this.options);
+    await till.resize(1280, 720);
+    return till.atSaleScreen();
   }
 
   /** Loads the pages anew, so that they read what `write` has stored. */

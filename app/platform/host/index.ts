@@ -5,3 +5,4 @@ export * from './host-channel';
 export { HostServiceError } from './host-connection';
 export * from './menu-bar/menu-bar-component';
 export * from './site-address';
+export { programVersion } from './program-version';

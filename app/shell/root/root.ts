@@ -18,7 +18,14 @@ import { Logger } from '../../core/logger';
 import { AlertServices } from '../../platform/alerts';
 import { AuthServices, type CloudUser } from '../../platform/auth';
 import { BuildSettings } from '../../platform/build-settings';
-import { AppServices, type Branch, DesktopBridge, MenuBarComponent, type StaffUser } from '../../platform/host';
+import {
+  AppServices,
+  type Branch,
+  DesktopBridge,
+  MenuBarComponent,
+  programVersion,
+  type StaffUser,
+} from '../../platform/host';
 import { PreloaderService } from '../../platform/preloader';
 import { SidebarService } from '../../platform/sidebar';
 import { SpinnerService } from '../../platform/spinner';
@@ -38,7 +45,6 @@ import { Quit } from './quit';
 import { StaffChoice } from './staff-choice';
 import { UpdateOffers } from './update-offers';
 
-const VERSION = '1.0.0';
 const INIT_LIMIT = 3000;
 const OUTSIDE =
   'ซาวันโตทำงานในหน้าต่างของโปรแกรมเท่านั้น โปรดเปิดจากโปรแกรม\n\nSavanto runs in its own window only. Please start the program, or build the pages for development.';
@@ -176,7 +182,7 @@ export class Root implements OnInit, OnDestroy {
     this.app.deviceId = { uuid };
     this.app.info = { platform: 'desktop', userAgent: navigator.userAgent, language: navigator.language };
     this.app.isTablet = false;
-    this.app.appVersion = VERSION;
+    this.app.appVersion = programVersion();
   }
 
   /** Which window the host says this is. Its word may be lost: the main window then starts without it. */
@@ -220,6 +226,7 @@ export class Root implements OnInit, OnDestroy {
     this.preloader.dismiss();
     this.finishSplash();
     this.bridge.hostChannel?.send('main-user-logout');
+    this.bridge.hostChannel?.send('main-first-page');
     void this.authUI.openAuthModal('login', false);
   }
 
@@ -237,6 +244,7 @@ export class Root implements OnInit, OnDestroy {
     this.bridge.hostChannel?.send('init', { userUID: account, deviceId: DeviceInfo.uuid });
     this.app.setConfirmToClose(true);
     if (!(await this.account.initialDatabase(account, false, appPath))) return this.failToOpen();
+    this.bridge.hostChannel?.send('main-first-page');
     // Once more: the shop's picture can be read now.
     this.preloader.present();
     await this.attempt('texts', this.language.initialTranslate(account));

@@ -1,0 +1,3 @@
+export { setupAutoUpdater } from './setup';
+export { packageOf } from './program';
+export { tellStarter } from './starter-line';
