@@ -11,7 +11,7 @@ import { ReportCreateForm, ReportForm } from '../frame';
   imports: [ReportForm, SharedCommonModule],
   template: `
     <sv-report-form [page]="this">
-      <label field class="sv-field">
+      <label field class="sv-field" style="grid-column: 1 / -1">
         <span>{{ 'sale_price_reports.nothing.date' | translate }}</span>
         <input type="text" readonly tabindex="-1" [value]="now() | dateText: 'long'" />
       </label>
