@@ -220,9 +220,3 @@ export class SalePriceReport<Row = Record<string, unknown>> extends recordModel<
     return momentText(this.date);
   }
 }
-
-/** A drug register; its `type` names the official form. */
-export class DrugRegisterReport<Row = Record<string, unknown>> extends recordModel<ReportFields>() {
-  items: Row[] = [];
-  date?: RecordDate | Period;
-}

@@ -11,10 +11,10 @@ const COLUMNS: Record<RegisterColumn, ColumnLayout> = {
   to: ['ผู้ซื้อ', 'left', 30],
   toAddress: ['ที่อยู่ผู้ซื้อ', 'left', 30],
   item: ['ชื่อยา/สินค้า', 'left'],
-  lotNo: ['เลขที่/อักษร ของครั้งที่ผลิต', 'center', 30],
+  lotNo: ['เลขที่/อักษร\nของครั้งที่ผลิต', 'center', 30],
   quantity: ['จำนวน/ปริมาณ', 'center', 24],
   sumInStock: ['คงเหลือ', 'center', 24],
-  signature: ['ลายมือ ผู้มีหน้าที่ปฏิบัติการ', 'center', 30],
+  signature: ['ลายมือ\nผู้มีหน้าที่ปฏิบัติการ', 'center', 30],
   remark: ['หมายเหตุ', 'left', 38],
 };
 

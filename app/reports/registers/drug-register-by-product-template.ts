@@ -1,7 +1,7 @@
 import type { RegisterLine } from '../../../contracts/rules';
 import { groupBy } from '../../core/utils';
 import type { Cell } from '../../documents';
-import type { DrugRegister } from '../../services/registers';
+import type { DrugRegisterReport } from '../../services/registers';
 import { DrugRegisterTemplate, addressText, dayText, itemText, type ColumnLayout } from './drug-register-template';
 import type { RegisterColumn } from './register-forms';
 
@@ -10,9 +10,9 @@ const COLUMNS: [RegisterColumn, ColumnLayout][] = [
   ['date', ['วันที่ซื้อ/ขาย', 'center', 24]],
   ['from', ['จาก', 'left', 40]],
   ['to', ['ถึง', 'left', 40]],
-  ['lotNo', ['เลขที่/อักษร ของครั้งที่ผลิต', 'center', 32]],
+  ['lotNo', ['เลขที่/อักษร\nของครั้งที่ผลิต', 'center', 32]],
   ['quantity', ['จำนวน / ปริมาณ', 'center', 24]],
-  ['signature', ['ลายมือ ผู้มีหน้าที่ปฏิบัติการ', 'center', 36]],
+  ['signature', ['ลายมือ\nผู้มีหน้าที่ปฏิบัติการ', 'center', 36]],
   ['remark', ['หมายเหตุ', 'left']],
 ];
 
@@ -22,7 +22,7 @@ export class DrugRegisterByProductTemplate extends DrugRegisterTemplate {
   protected readonly columns = COLUMNS;
 
   /** One for each product and lot, in the order of their first lines. */
-  static forEachProduct(register: DrugRegister): DrugRegisterByProductTemplate[] {
+  static forEachProduct(register: DrugRegisterReport): DrugRegisterByProductTemplate[] {
     const keyed = register.items.map(line => ({ ...line, key: productKey(line) }));
     return Object.values(groupBy(keyed, 'key')).map(items => new DrugRegisterByProductTemplate({ ...register, items }));
   }

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import type { RegisterLine } from '../../../contracts/rules';
 import { drawnPdf } from '../../../tests/support/drawn-pdf';
-import type { DrugRegister } from '../../services/registers';
+import { contentOf } from '../../documents';
+import type { DrugRegisterReport } from '../../services/registers';
 import { DrugRegisterByDateTemplate } from './drug-register-by-date-template';
 import { DrugRegisterByProductTemplate } from './drug-register-by-product-template';
 
@@ -13,11 +14,12 @@ const line = (fields: Partial<RegisterLine> = {}): RegisterLine => ({
   ...{ status: '', ...fields },
 });
 const lines = (count: number, fields?: Partial<RegisterLine>) => Array.from({ length: count }, () => line(fields));
-const register = (type: string, items: RegisterLine[]) => ({ type, items, place: { name: 'ร้านยา' } }) as DrugRegister;
+const register = (type: string, items: RegisterLine[]) =>
+  ({ type, items, place: { name: 'ร้านยา' } }) as DrugRegisterReport;
 const byDate = (type: string, items: RegisterLine[]) =>
   new DrugRegisterByDateTemplate(register(type, items)).describe();
 const rows = (type: string, items: RegisterLine[]) =>
-  byDate(type, items).table!.body.map(row => Object.values(row).join('|'));
+  byDate(type, items).table!.body.map(row => Object.values(row).map(contentOf).join('|'));
 
 it.each<[string, Partial<RegisterLine>, string]>([
   [
@@ -38,7 +40,7 @@ it.each([
 ])('numbers %d lines without the cancelled ones, on %d rows', (count, length) => {
   const items = lines(count).flatMap(sold => [line({ status: 'deleted' }), sold]);
   const numbers = Array.from({ length }, (_, index) => (index < count ? index + 1 : ''));
-  expect(byDate('report10', items).table!.body.map(({ no }) => no)).toEqual(numbers);
+  expect(byDate('report10', items).table!.body.map(({ no }) => contentOf(no))).toEqual(numbers);
 });
 
 it('has every page of form 13 signed', async () => {

@@ -1,7 +1,7 @@
 import type { Party, RegisterLine } from '../../../contracts/rules';
 import { dateInWords } from '../../core/utils';
 import { A4_LANDSCAPE, ACCENT, PdfTemplate, type Cell, type Row, type Section, type Table } from '../../documents';
-import type { DrugRegister } from '../../services/registers';
+import type { DrugRegisterReport } from '../../services/registers';
 import { REGISTER_FORMS, type RegisterColumn, type RegisterForm } from './register-forms';
 
 /** What a layout makes of a column. Without a width it takes what the others leave. */
@@ -9,10 +9,12 @@ export type ColumnLayout = [heading: string, align: 'left' | 'center', width?: n
 
 const MARGIN = 14.1;
 const TITLE_LINE = 12;
-/** A sheet is ruled to its end: what the lines leave is there to be filled in by hand. */
+/** Blank rows make the lines up to a multiple of this, to be filled in by hand. */
 const SHEET_ROWS = 15;
 /** That many rows of two lines fill a page, with and without the signatures below them. */
 const ROW_HEIGHT = { plain: 9.5, signed: 8.5 };
+/** Lower, so that a few long addresses don't bring a page of nothing but blank rows. */
+const BLANK_HEIGHT = 6.5;
 
 const signatureRow = (who: string): Row => ({
   sumInStock: {
@@ -40,7 +42,7 @@ export abstract class DrugRegisterTemplate extends PdfTemplate {
   /** What stands before the numbers of a line's order and goods receipt. */
   protected abstract readonly remarkWords: [order: string, goodsReceipt: string];
 
-  constructor(protected readonly register: DrugRegister) {
+  constructor(protected readonly register: DrugRegisterReport) {
     super();
     this.form = REGISTER_FORMS[register.type];
   }
@@ -70,7 +72,7 @@ export abstract class DrugRegisterTemplate extends PdfTemplate {
           valign: 'middle',
           lineHeight: 1.35,
           padY: 0.4,
-          minHeight: ROW_HEIGHT[signature ? 'signed' : 'plain'],
+          minHeight: BLANK_HEIGHT,
         },
         headStyles: { fill: ACCENT, color: '#ffffff', bold: true, minHeight: ROW_HEIGHT.plain },
         footStyles: { valign: 'bottom', minHeight: 10.5 },
@@ -100,7 +102,7 @@ export abstract class DrugRegisterTemplate extends PdfTemplate {
   private valuesOf(line: RegisterLine, no: number): Row {
     const numbers = [line.purchaseOrder?.documentNo, line.goodsReceipt?.documentNo];
     return {
-      no,
+      no: { content: no, styles: { minHeight: ROW_HEIGHT[this.form.signature ? 'signed' : 'plain'] } },
       date: dayText(line.date),
       from: line.from?.name,
       to: line.to?.name,

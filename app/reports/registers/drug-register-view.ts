@@ -7,7 +7,7 @@ import { DateTextPipe } from '../../core/ui';
 import { PdfPreviewService } from '../../documents';
 import { ToastService } from '../../platform/alerts';
 import { PopoverServices } from '../../platform/dialogs';
-import type { DrugRegister } from '../../services/registers';
+import type { DrugRegisterReport } from '../../services/registers';
 import { ReportActions, Requests } from '../../store';
 import { LoadState } from '../../widgets/load-state';
 import { PageBar, RecordFacts, RoutedRecord, type Fact } from '../../widgets/page-parts';
@@ -94,7 +94,7 @@ export class DrugRegisterView {
   }
 
   /** Nothing, and a message, while its lines aren't all there. */
-  private wholeRegister(): DrugRegister | undefined {
+  private wholeRegister(): DrugRegisterReport | undefined {
     const register = this.month.record();
     if (register?.items.length) return register;
     return void this.toast.danger('เกิดข้อผิดพลาด กรุณาลองใหม่อีกครั้ง');

@@ -1,1 +1,1 @@
-export { ReportServices, type DrugRegister } from './report-services';
+export { ReportServices, type DrugRegisterReport } from './report-services';

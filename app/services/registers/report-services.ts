@@ -19,7 +19,7 @@ const LISTS = 'report_list';
 const REPORTS = 'reports';
 
 /** A month's register with all its lines. */
-export interface DrugRegister extends RegisterRecord {
+export interface DrugRegisterReport extends RegisterRecord {
   /** The branch's contact, for the head of the paper. */
   place: Party;
 }
@@ -42,7 +42,7 @@ export class ReportServices {
    * The register of a month, by the id of its entry in the list. That entry is read anew, for it names a further record
    * with every day. Rejects unless all of them are there: a register with a gap must not reach paper.
    */
-  async getReport(id: string, slug: string): Promise<DrugRegister> {
+  async getReport(id: string, slug: string): Promise<DrugRegisterReport> {
     const records = await (id.startsWith(DEMO) ? this.demoRecords(id) : this.storedRecords(id));
     const [head] = records;
     if (!head || records.some(({ type }) => type !== slug)) throw new Error(`"${id}" is no register of ${slug}.`);

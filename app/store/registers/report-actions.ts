@@ -1,6 +1,6 @@
 import { createActionGroup, emptyProps, props } from '@ngrx/store';
 import type { RegisterMonth } from '../../../contracts/rules';
-import type { DrugRegister } from '../../services/registers';
+import type { DrugRegisterReport } from '../../services/registers';
 
 /** The drug registers. A `slug` names one of them, "report9" to "report13". */
 export const ReportActions = createActionGroup({
@@ -11,6 +11,6 @@ export const ReportActions = createActionGroup({
     requestedReports: props<{ slug: string; year: string; reports: RegisterMonth[] }>(),
     /** By the id of a month's entry in the list. */
     requestReport: props<{ id: string; slug: string }>(),
-    requestedReport: props<{ report: DrugRegister }>(),
+    requestedReport: props<{ report: DrugRegisterReport }>(),
   },
 });
