@@ -7,8 +7,9 @@ import { buffer } from 'node:stream/consumers';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZipFile } from 'yazl';
-import { ROUTES } from '../../../contracts/cloud-api';
+import { ROUTES, SERVER_UNWELL } from '../../../contracts/cloud-api';
 import { Backups } from '../../../host/backup';
+import { CloudError, ServerClient } from '../../../host/cloud/server-client';
 import { DeviceInfo } from '../../core/attachments';
 import { Logger } from '../../core/logger';
 import { AlertServices, type AskOptions } from '../../platform/alerts';
@@ -159,11 +160,16 @@ it.each([
     await shop.get(Settlement).settle();
   } else await shop.goOffline();
 
-  // While the restored writes can't be sent, nothing is pulled and nothing is sold.
+  // While the server answers questions but takes no writes, nothing is pulled and nothing is sold.
   const second = await freshComputer();
-  second.till.network.breaksOff = ROUTES.commit;
+  const { send } = ServerClient.prototype;
+  const unwell = vi.spyOn(ServerClient.prototype, 'send').mockImplementation(function (this: ServerClient, ...request) {
+    return request[0] === ROUTES.commit
+      ? Promise.reject(new CloudError(503, SERVER_UNWELL, ''))
+      : send.apply(this, request);
+  });
   await expect(second.start()).rejects.toMatchObject({ code: '[101.2004]' });
-  second.till.network.breaksOff = undefined;
+  unwell.mockRestore();
   await second.start();
   await second.till.get(Settlement).settle();
   expect([await stockOf(second.till, item), await stockInCloud(second.till, item)]).toEqual([23, 23]);
