@@ -35,3 +35,26 @@ export const rowsWithin = row => (what, goal, times) => {
   const [middle, usual] = [0.5, 0.95].map(share => sorted[Math.ceil(sorted.length * share) - 1]);
   row(what, `95 % within ${goal} ms`, `${ms(usual)} (half within ${ms(middle)})`, usual <= goal);
 };
+
+/** By the page's own clock: when each of the selectors is first met after the press, and its longest standstill. */
+export async function watched({ page }, selectors, press) {
+  const watch = await page.evaluateHandle(selectors => {
+    const seen = new Promise(pressed => addEventListener('click', pressed, { capture: true, once: true }));
+    const follow = async ({ timeStamp }) => {
+      const times = [];
+      let [last, still] = [timeStamp, 0];
+      while (times.length < selectors.length) {
+        await new Promise(done => setTimeout(done, 5));
+        const now = performance.now();
+        [last, still] = [now, Math.max(still, now - last)];
+        if (now - timeStamp > 150_000)
+          throw new Error(`Never seen: ${selectors[times.length]}, after ${times.map(Math.round)} ms`);
+        if (document.querySelector(selectors[times.length])) times.push(now - timeStamp);
+      }
+      return { times, still };
+    };
+    return { result: seen.then(follow) };
+  }, selectors);
+  await press();
+  return watch.evaluate(({ result }) => result);
+}

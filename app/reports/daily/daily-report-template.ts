@@ -16,6 +16,8 @@ type Look = Omit<ReportColumn<Line>, 'key' | 'heading' | 'cell'>;
 type CellOf<Part> = (part: Part, forms: CellForms) => CellValue;
 
 const RIGHT: Look = { align: 'right' };
+/** A channel that is seldom used still has room for its amounts. */
+const PAYMENT: Look = { ...RIGHT, minWidth: 11 };
 const CENTRE: Look = { align: 'center' };
 
 const ofReceipt = (
@@ -46,10 +48,10 @@ const COLUMNS: readonly ReportColumn<Line>[] = [
   ofReceipt('date', 'วันที่', ({ paidAt }) => paidAt && format(paidAt, 'dd/MM/yy, HH:mm'), { ...CENTRE, width: 18 }),
   ofReceipt('customer', 'ลูกค้า', ({ toName }) => toName, { width: 20, isCut: true }),
   ofReceipt('documentNo', 'ใบเสร็จรับเงิน', ({ documentNo }) => documentNo, { width: 24 }),
-  ofReceipt('payViaCash', 'เงินสด', paid('cash')),
-  ofReceipt('payViaCredit', 'บัตรเครดิต', paid('credit')),
-  ofReceipt('payViaQRCode', 'พร้อมเพย์', paid('qrcode')),
-  ofReceipt('payViaHalfHalf', 'คนละครึ่ง', paid('halfHalf')),
+  ofReceipt('payViaCash', 'เงินสด', paid('cash'), PAYMENT),
+  ofReceipt('payViaCredit', 'บัตรเครดิต', paid('credit'), PAYMENT),
+  ofReceipt('payViaQRCode', 'พร้อมเพย์', paid('qrcode'), PAYMENT),
+  ofReceipt('payViaHalfHalf', 'คนละครึ่ง', paid('halfHalf'), PAYMENT),
   ofReceipt('subtotal', 'มูลค่าสินค้า', ({ subtotal }, { amount }) => amount(subtotal || null)),
   ofReceipt('discountPrice', 'ส่วนลด', ({ discountPrice }, { amount }) => amount(discountPrice || null)),
   ofReceipt('vatPrice', 'ภาษีขาย', ({ vatPrice }, { amount }) => amount(vatPrice)),
