@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import type { CloudServerReady } from '../contracts/cloud-api';
 import { createCloudServer, type CloudServerOptions } from './server';
+import { copyFolder } from './store/folder-copy';
 import { answerSearches, isSearchThread } from './store/search-threads';
 
 export * from './server';
@@ -14,13 +15,16 @@ const USAGE = `Savanto cloud server
   --host ADDRESS      127.0.0.1 unless given; put a proxy with encryption in front of it for other computers
   --public ADDRESS    how the outside world names this server
   --utc-offset MIN    the shops' time zone in minutes, 420 unless given
+  --copy-to FOLDER    starts no server, but copies the data into a new folder, also while a server runs on it
 
 Password resets need SAVANTO_MAIL_SERVER (smtps://user:password@host) and SAVANTO_MAIL_FROM.`;
 
-function readOptions(): CloudServerOptions {
+type Options = CloudServerOptions & { copyTo?: string };
+
+function readOptions(): Options {
   const text = { type: 'string' } as const;
   const { values } = parseArgs({
-    options: { data: text, port: text, host: text, public: text, 'utc-offset': text },
+    options: { data: text, port: text, host: text, public: text, 'utc-offset': text, 'copy-to': text },
   });
   if (!values.data) throw new Error('The option --data is missing.');
   const number = (name: 'port' | 'utc-offset') => {
@@ -31,6 +35,7 @@ function readOptions(): CloudServerOptions {
   const { SAVANTO_MAIL_SERVER: server, SAVANTO_MAIL_FROM: from } = process.env;
   return {
     dataFolder: values.data,
+    copyTo: values['copy-to'],
     port: number('port'),
     host: values.host,
     publicAddress: values.public,
@@ -39,14 +44,25 @@ function readOptions(): CloudServerOptions {
   };
 }
 
+async function copy(from: string, to: string): Promise<void> {
+  try {
+    for (const file of await copyFolder(from, to)) console.warn(`The folder lacks ${file}, and so does the copy.`);
+    console.log(`Copied to ${to}`);
+  } catch (error) {
+    console.error(`Nothing was copied: ${(error as Error).message}`);
+    process.exitCode = 1;
+  }
+}
+
 async function run(): Promise<void> {
-  let options: CloudServerOptions;
+  let options: Options;
   try {
     options = readOptions();
   } catch (error) {
     console.error(`${(error as Error).message}\n\n${USAGE}`);
     process.exit(2);
   }
+  if (options.copyTo !== undefined) return copy(options.dataFolder, options.copyTo);
   const server = await createCloudServer({ ...options, program }).catch((error: Error) => {
     console.error(`The cloud server could not start: ${error.message}`);
     process.exit(1);

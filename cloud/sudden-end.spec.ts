@@ -1,10 +1,18 @@
 import { build } from 'esbuild';
-import { fork, type ChildProcess } from 'node:child_process';
-import { rmSync } from 'node:fs';
+import { execFile, fork, type ChildProcess } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { increment } from '../contracts/cloud';
-import { ROUTES, type CloudServerReady, type CommitAnswer, type QueryAnswer } from '../contracts/cloud-api';
+import {
+  ROUTES,
+  fileAddress,
+  type CloudServerReady,
+  type CommitAnswer,
+  type QueryAnswer,
+} from '../contracts/cloud-api';
 import type { CloudServer } from './server';
 import { Till, newFolder } from './testing/till';
 
@@ -77,3 +85,38 @@ it('has every answered commit after it was killed, applies each once, and its st
   expect((await till.send('POST', ROUTES.query, { collection: 'x', where: [['a', 'like', 1]] })).status).toBe(400);
   await server.close();
 });
+
+it('is copied whole while tills write to it: records of one moment, their files, and the key to the tokens', async () => {
+  const [folder, copy] = [newFolder(), path.join(newFolder(), 'copy')];
+  const server = await start(folder);
+  const till = await Till.register(server);
+  const headers = { authorization: `Bearer ${till.session.idToken}` };
+  const picture = fileAddress('items', '1', 'picture');
+  const write = async (key: string) => {
+    const writes = [
+      { collection: 'sales', key, kind: 'set', fields: {} },
+      { collection: 'counts', key: 'all', kind: 'merge', fields: { size: increment(1) } },
+    ];
+    await till.send('POST', ROUTES.commit, { id: key, writes });
+    if (key.endsWith('0')) await fetch(server.address + picture, { method: 'PUT', headers, body: `picture ${key}` });
+  };
+  await write('0');
+  mkdirSync(path.join(folder, 'backups'), { recursive: true });
+  for (const name of ['whole.zip', 'arriving.part']) writeFileSync(path.join(folder, 'backups', name), name);
+
+  const copying = () => promisify(execFile)(process.execPath, [program, '--data', folder, '--copy-to', copy]);
+  let isCopied = false;
+  const copied = copying().finally(() => (isCopied = true));
+  for (let number = 1; !isCopied; number++) await write(String(number));
+  expect((await copied).stderr).toBe('');
+  await expect(copying()).rejects.toMatchObject({ code: 1, stderr: expect.stringContaining('exists already') });
+  await server.close();
+
+  expect([readdirSync(path.join(copy, 'backups')), existsSync(`${copy}.part`)]).toEqual([['whole.zip'], false]);
+  const back = new Till(await start(copy), till.session);
+  const read = async (collection: string) =>
+    (await back.send<QueryAnswer>('POST', ROUTES.query, { collection })).body.documents;
+  expect((await read('counts'))[0]?.data['size']).toBe((await read('sales')).length);
+  expect(await (await fetch(back.server.address + picture, { headers })).text()).toMatch(/^picture \d*0$/);
+  await back.server.close();
+}, 30_000);
