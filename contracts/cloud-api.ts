@@ -1,4 +1,5 @@
 import type { CloudCommit, CloudCommitAnswer, CloudDocument, CloudQuery, FieldMap } from './cloud';
+import type { Deed } from './history';
 
 /**
  * What the cloud server answers to, over HTTP. Bodies and answers are JSON, except for files.
@@ -28,6 +29,9 @@ export const ROUTES = {
   get: '/documents/get',
   query: '/documents/query',
   status: '/documents/status',
+  /** POST. For a server that was put back from an older copy: which marks it has lost, and what tills held of them. */
+  lost: '/history/lost',
+  resend: '/history/resend',
   /** WebSocket: live documents and live queries, one connection for each client. */
   live: '/live',
   /** PUT, GET, DELETE with the address made by `fileAddress`. */
@@ -191,6 +195,8 @@ export type LiveAnswer =
   | ({ kind: 'refused'; id: number } & CloudFailure);
 
 export const LIVE_TOKEN_REFUSED = 4403;
+/** The connection showed a mark that the server doesn't know. */
+export const LIVE_SERVER_BEHIND = 4412;
 
 /**
  * Address of a stored file, such as `items`, the item's key and "picture.jpg". Keys may hold colons, slashes and
@@ -233,7 +239,12 @@ export interface PayRequest {
   actions?: string;
 }
 
-export interface PayAnswer {
+/** What the server has done to the stock. The host keeps it, should the server lose it; pages never see it. */
+export interface WithDeeds {
+  deeds?: Deed[];
+}
+
+export interface PayAnswer extends WithDeeds {
   generateFromReceipt: { ok: boolean };
   inventoryPending: PendingStocksAnswer;
 }
@@ -244,7 +255,7 @@ export interface PendingStocksRequest {
 }
 
 /** The settled pending lots ("done") and every lot they changed, as they stand now; the same again on a repeat. */
-export interface PendingStocksAnswer {
+export interface PendingStocksAnswer extends WithDeeds {
   ok: boolean;
   data: FieldMap[];
 }

@@ -87,4 +87,7 @@ export const LARGEST_COMMIT = 64 * 1024 * 1024;
 /** The server's stamps, in the order of the writes. */
 export interface CloudCommitAnswer {
   stamps: { collection: string; key: string; $syncedAt: string }[];
+  /** The commit's own stamp, and the places of the writes that made a record: the till keeps them with it. */
+  at: string;
+  made: number[];
 }

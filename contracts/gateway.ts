@@ -1,6 +1,7 @@
 import type { CloudDocument, CloudQuery, CloudWrite, FieldMap } from './cloud';
 import type { CloudAccount, Credentials, ProfileRequest } from './cloud-api';
 import type { StoredDocument } from './database';
+import type { Rollback } from './history';
 
 /**
  * What the host's `cloud` service answers to the pages. The host holds the account's tokens, the connection and
@@ -50,6 +51,10 @@ export interface CloudService {
 
   /** Brings the branches' stock alerts up to date with this computer's products and lots, and rings their bells. */
   examineStock(account: string, branchIds: string[]): StockExamined;
+
+  /** What the people here have yet to hear of a server that was put back from an older copy; it stays until told. */
+  rollback(account: string): Rollback | null;
+  rollbackTold(account: string): void;
 
   /** A call of the REST API. */
   request(account: string | undefined, request: RestRequest): unknown;

@@ -14,7 +14,7 @@ import { provideAppStore } from '../store';
 import { InventoryActions } from '../store/inventory';
 import { BOX, type Product, type Till } from './counter';
 import { SuddenTill } from './sudden-till';
-import { openTestShop, type TestShop } from './test-shop';
+import { openTestShop, type ShopOptions, type TestShop } from './test-shop';
 
 export const UNITS: UnitRecord[] = [BOX, { _id: 'item_units:tablet', name: 'เม็ด', contains: 1, costPerUnit: 7 }];
 export const BRANCHES = [
@@ -92,8 +92,8 @@ export class BusyShop {
     private readonly pick: Pick,
   ) {}
 
-  static async open(seed: number): Promise<BusyShop> {
-    const busy = new BusyShop(await openTestShop(), numbers(seed));
+  static async open(seed: number, options?: ShopOptions): Promise<BusyShop> {
+    const busy = new BusyShop(await openTestShop(options), numbers(seed));
     const { shop, pick, tills } = busy;
     await shop.db.commit(PRODUCTS);
     for (const item of PRODUCTS)

@@ -1,10 +1,12 @@
 import type { FastifyInstance } from 'fastify';
 import type { FieldMap } from '../../contracts/cloud';
+import type { Deed } from '../../contracts/history';
 import { keyOf, type StockLot } from '../../contracts/rules';
 import type { Changes } from '../documents/changes';
 import type { Documents } from '../documents/documents';
 import type { ReceiptKeeper } from '../receipts/receipt-keeper';
 import { refreshAlerts, unitOfLot, type ChangedUnit } from '../stock/alerts';
+import { settlementDeed } from '../stock/deeds';
 import { LOTS } from '../stock/lots';
 import { canBeSettled, settle } from '../stock/settlement';
 import { unpack } from '../stock/unpack';
@@ -33,9 +35,9 @@ export function stockEndpoints(
     'inventory/pending',
     { branchId: text, pendingStocks: records },
     async ({ pendingStocks }, { account }) => {
-      const data = await documents.change(account, changes => takeStock(changes, pendingStocks, receipts));
+      const { data, deeds } = await documents.change(account, changes => takeStock(changes, pendingStocks, receipts));
       await alertTaken(account, data);
-      return { ok: true, data };
+      return { ok: true, data, deeds };
     },
   );
 
@@ -45,9 +47,9 @@ export function stockEndpoints(
     { branchId: text, pendingStocks: records, ids: orNull(receiptIds) },
     async ({ branchId, pendingStocks, ids, items }, { account }) => {
       const answer = await documents.change(account, async changes => {
-        const data = await takeStock(changes, pendingStocks, receipts);
+        const { data, deeds } = await takeStock(changes, pendingStocks, receipts);
         const ok = await receipts.requestRegisters(changes, ids ?? []);
-        return { generateFromReceipt: { ok }, inventoryPending: { ok: true, data } };
+        return { generateFromReceipt: { ok }, inventoryPending: { ok: true, data }, deeds };
       });
       await alertTaken(account, answer.inventoryPending.data, inBranch(branchId, Array.isArray(items) ? items : []));
       return answer;
@@ -77,18 +79,26 @@ const HISTORIES = 'item_histories';
 const inBranch = (branchId: string, items: FieldMap[]): ChangedUnit[] => items.map(item => ({ ...item, branchId }));
 
 /** Settles or unpacks what was sent, and answers every lot concerned as it stands now, on a repeat too. */
-async function takeStock(changes: Changes, sent: StockLot[], receipts: ReceiptKeeper): Promise<FieldMap[]> {
+async function takeStock(
+  changes: Changes,
+  sent: StockLot[],
+  receipts: ReceiptKeeper,
+): Promise<{ data: FieldMap[]; deeds: Deed[] }> {
+  const deeds: Deed[] = [];
   const answered = new Set<string>();
   const sold = new Set<string>();
   const delivered = new Set<string>();
   for (const lot of sent) {
     if (canBeSettled(lot)) {
       const settled = await settle(changes, lot);
+      deeds.push(await settlementDeed(changes, settled));
       for (const { _id = '' } of [settled, ...settled.useStocks]) answered.add(_id);
       if (settled.receipt?._id) sold.add(settled.receipt._id);
       if (settled.deliveryNote?._id) delivered.add(settled.deliveryNote._id);
     } else if (lot.negative && lot._id) {
-      for (const id of await unpack(changes, { ...lot, _id: lot._id })) answered.add(id);
+      const { changed, deed } = await unpack(changes, { ...lot, _id: lot._id });
+      for (const id of changed) answered.add(id);
+      if (deed) deeds.push(deed);
     }
   }
   // Whoever settles a sale: the till that made it may have had no network to ask for its register lines.
@@ -96,5 +106,5 @@ async function takeStock(changes: Changes, sent: StockLot[], receipts: ReceiptKe
   for (const _id of delivered) await receipts.followDelivery(changes, { _id });
   const lots: (FieldMap | undefined)[] = [];
   for (const id of answered) lots.push(await changes.get(LOTS, keyOf(id) ?? ''));
-  return lots.filter(lot => lot !== undefined);
+  return { data: lots.filter(lot => lot !== undefined), deeds };
 }

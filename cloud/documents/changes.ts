@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import type { CloudQuery, FieldMap } from '../../contracts/cloud';
 import { readRecord, type Records } from '../store/document-store';
 
@@ -5,10 +6,14 @@ import { readRecord, type Records } from '../store/document-store';
 export const OWN = '$';
 
 const SYNC = { collection: `${OWN}account`, key: 'sync' };
+/** An entry under the mark of every step that was ever made. */
+const STEPS = `${OWN}steps`;
 
 interface SyncState {
   /** The last stamp given out. */
   stamp: string;
+  /** The mark of that step. */
+  mark?: string;
   /** Collection name to the stamp of its last write. */
   collections: Record<string, string>;
 }
@@ -21,6 +26,25 @@ interface Draft {
 /** The account's sync status map; empty for an account that has never written. */
 export async function readStatus(records: Records): Promise<Record<string, string>> {
   return (await syncState(records)).collections;
+}
+
+export async function readMark(records: Records): Promise<string> {
+  return (await syncState(records)).mark ?? '';
+}
+
+export async function knowsMark(records: Records, mark: string): Promise<boolean> {
+  return !!(await records.get(STEPS, mark));
+}
+
+/** Of the last step before this stamp; empty when there was none. */
+export async function lastStampBefore(records: Records, stamp: string): Promise<string> {
+  const [step] = await records.find({
+    collection: STEPS,
+    where: [['$syncedAt', '<', stamp]],
+    orderBy: [['$syncedAt', 'desc']],
+    limit: 1,
+  });
+  return step ? readRecord<{ $syncedAt: string }>(step).$syncedAt : '';
 }
 
 /**
@@ -39,9 +63,14 @@ export class Changes {
     readonly stamp: string,
   ) {}
 
-  static async begin(records: Records, now: Date): Promise<Changes> {
+  static async begin(records: Records, now: Date, after = ''): Promise<Changes> {
     const state = await syncState(records);
-    return new Changes(records, state, later(now.toISOString(), state.stamp));
+    return new Changes(records, state, later(later(now.toISOString(), state.stamp), after));
+  }
+
+  /** Makes it a step of the history though it writes nothing. */
+  note(): void {
+    this.touch(SYNC.collection, SYNC.key);
   }
 
   async get<Data extends object = FieldMap>(collection: string, key: string): Promise<Data | undefined> {
@@ -100,7 +129,10 @@ export class Changes {
     if (!this.touched.size) return;
     const collections = { ...this.state.collections };
     for (const collection of this.touched.keys()) if (!collection.startsWith(OWN)) collections[collection] = this.stamp;
-    await this.records.put(SYNC.collection, SYNC.key, { stamp: this.stamp, collections } satisfies SyncState);
+    // A server that was put back may give out the same stamp again, but never the same mark.
+    const mark = `${this.stamp}/${randomBytes(6).toString('hex')}`;
+    await this.records.put(STEPS, mark, { $syncedAt: this.stamp });
+    await this.records.put(SYNC.collection, SYNC.key, { stamp: this.stamp, mark, collections } satisfies SyncState);
   }
 
   private async storeDrafts(collection: string): Promise<void> {

@@ -3,7 +3,7 @@ import type { CloudCommit, CloudCommitAnswer, CloudQuery, CloudWrite, FieldMap }
 import { applyWrite, sameValue } from '../../contracts/record-changes';
 import { Refusal } from '../refusal';
 import type { DocumentStore, ListAnswer, Records } from '../store/document-store';
-import { Changes, OWN, readStatus } from './changes';
+import { Changes, OWN, knowsMark, readStatus } from './changes';
 
 /**
  * The server's own part in a client's write: decides what is stored of the new state, or writes further records along
@@ -21,19 +21,33 @@ export interface Change {
   touched: ReadonlyMap<string, ReadonlySet<string>>;
 }
 
+export const COMMITS = `${OWN}commits`;
+/** When a record was last changed by a commit that relied on what it had read of it. */
+export const DECIDED = `${OWN}decided`;
+
 /** What is kept of a commit, to know it again and repeat its answer. */
-interface Applied {
+export interface Applied {
   stamp: string;
   /** Places of the writes that changed nothing. */
   idle?: number[];
+  /** Places of those that made a record. */
+  made?: number[];
 }
 
 /** Records that stayed as they were keep their stamps: a till that took the new one would never read them again. */
-function stampsOf(writes: CloudWrite[], { stamp, idle }: Applied): CloudCommitAnswer['stamps'] {
+function answerTo(writes: CloudWrite[], { stamp, idle, made = [] }: Applied): CloudCommitAnswer {
   const unchanged = new Set(idle);
-  return writes
+  const stamps = writes
     .filter((_, place) => !unchanged.has(place))
     .map(({ collection, key }) => ({ collection, key, $syncedAt: stamp }));
+  return { stamps, at: stamp, made };
+}
+
+/** The records that a commit has read and then changes. */
+function decidedBy(writes: CloudWrite[]): Set<string> {
+  const idsOf = (some: CloudWrite[]) => some.map(({ collection, key }) => `${collection}:${key}`);
+  const read = new Set(idsOf(writes.filter(({ kind }) => kind === 'expect')));
+  return new Set(idsOf(writes.filter(({ kind }) => kind !== 'expect')).filter(id => read.has(id)));
 }
 
 /** The accounts' records, as clients and the REST API read and write them. */
@@ -52,10 +66,10 @@ export class Documents {
     return this.store.transaction(account, work);
   }
 
-  /** Writes that stand or fall together, stamped by the server's clock. */
-  async change<Result>(account: string, work: (changes: Changes) => Promise<Result>): Promise<Result> {
+  /** Writes that stand or fall together, stamped by the server's clock, and in any case later than `after`. */
+  async change<Result>(account: string, work: (changes: Changes) => Promise<Result>, after?: string): Promise<Result> {
     const step = async (records: Records) => {
-      const changes = await Changes.begin(records, this.now());
+      const changes = await Changes.begin(records, this.now(), after);
       const result = await work(changes);
       await changes.finish();
       return { result, touched: changes.touched };
@@ -74,13 +88,16 @@ export class Documents {
   /** Applies a client's commit, once only: when it arrives again, the first answer is repeated. */
   commit(account: string, { id, writes }: CloudCommit): Promise<CloudCommitAnswer> {
     return this.change(account, async changes => {
-      const known = await changes.get<Applied>(`${OWN}commits`, id);
-      if (known) return { stamps: stampsOf(writes, known) };
+      const known = await changes.get<Applied>(COMMITS, id);
+      if (known) return answerTo(writes, known);
       const applied: Applied = { stamp: changes.stamp };
-      for (const [place, write] of writes.entries())
-        if (!(await this.apply(changes, write))) (applied.idle ??= []).push(place);
-      await changes.put(`${OWN}commits`, id, applied);
-      return { stamps: stampsOf(writes, applied) };
+      for (const [place, write] of writes.entries()) {
+        const outcome = await this.apply(changes, write);
+        if (outcome !== 'changed') (applied[outcome] ??= []).push(place);
+      }
+      for (const record of decidedBy(writes)) await changes.put(DECIDED, record, { stamp: changes.stamp });
+      await changes.put(COMMITS, id, applied);
+      return answerTo(writes, applied);
     });
   }
 
@@ -96,28 +113,33 @@ export class Documents {
     return this.read(account, readStatus);
   }
 
-  /** False when the record stays as it was. */
-  private async apply(changes: Changes, write: CloudWrite): Promise<boolean> {
+  /** Whether the step with this mark is part of the account's history. */
+  knows(account: string, mark: string): Promise<boolean> {
+    return this.read(account, records => knowsMark(records, mark));
+  }
+
+  private async apply(changes: Changes, write: CloudWrite): Promise<'idle' | 'made' | 'changed'> {
     const { key } = write;
     const collection = checked(write.collection);
     const before = await changes.get(collection, key);
     if (write.kind === 'update' && !before)
       throw new Refusal(404, 'documents/not-found', `No document to update: ${collection}/${key}`);
     if (write.kind === 'expect') {
-      if (Object.entries(write.fields).every(([name, value]) => sameValue(before?.[name] ?? null, value))) return false;
+      if (Object.entries(write.fields).every(([name, value]) => sameValue(before?.[name] ?? null, value)))
+        return 'idle';
       throw new Refusal(409, 'documents/changed', `Changed since it was read: ${collection}/${key}`);
     }
     const written = applyWrite(before, write);
     const rule = this.rules.get(collection);
     const after = rule ? await rule(changes, key, before, written) : written;
-    if (after === before) return false;
+    if (after === before) return 'idle';
     if (after) await changes.put(collection, key, after);
     else await changes.remove(collection, key);
-    return true;
+    return before ? 'changed' : 'made';
   }
 }
 
-function checked(collection: string): string {
+export function checked(collection: string): string {
   if (typeof collection !== 'string' || !collection || collection.startsWith(OWN))
     throw new Refusal(400, 'documents/invalid-collection', `${JSON.stringify(collection)} is no collection.`);
   return collection;

@@ -2,12 +2,14 @@ import { createHash } from 'node:crypto';
 import type { Server } from 'node:http';
 import { WebSocketServer, type WebSocket } from 'ws';
 import {
+  LIVE_SERVER_BEHIND,
   LIVE_TOKEN_REFUSED,
   ROUTES,
   type CloudFailure,
   type LiveAnswer,
   type LiveRequest,
 } from '../../contracts/cloud-api';
+import { MARK_HEADER } from '../../contracts/history';
 import type { Accounts } from '../accounts/accounts';
 import type { Caller } from '../accounts/tokens';
 import { Refusal } from '../refusal';
@@ -42,12 +44,16 @@ export function liveConnections(server: Server, accounts: Accounts, documents: D
       Promise.resolve()
         .then(() => accounts.identify(bearer(request), ['identity']))
         .then(
-          caller => {
+          async caller => {
+            const mark = request.headers[MARK_HEADER]?.toString();
+            if (mark && !(await documents.knows(caller.account, mark)))
+              return client.close(LIVE_SERVER_BEHIND, 'behind');
             client.off('message', keep);
             serve(client, caller, accounts, documents, early);
           },
           () => client.close(LIVE_TOKEN_REFUSED, 'token refused'),
-        );
+        )
+        .catch(() => client.terminate());
     });
   });
   return () => {

@@ -17,25 +17,20 @@ const document = { type: 'object', required: ['collection', 'key'], properties: 
 /** Room for what stands around a commit's writes. */
 const ENVELOPE = 16 * 1024;
 
-const commitBody = {
-  type: 'object',
-  required: ['id', 'writes'],
-  properties: {
-    id: text,
-    writes: {
-      type: 'array',
-      items: {
-        ...document,
-        required: ['collection', 'key', 'kind', 'fields'],
-        properties: {
-          ...document.properties,
-          kind: { enum: ['set', 'merge', 'update', 'create', 'delete', 'expect'] },
-          fields: { type: 'object' },
-        },
-      },
+export const writesSchema = {
+  type: 'array',
+  items: {
+    ...document,
+    required: ['collection', 'key', 'kind', 'fields'],
+    properties: {
+      ...document.properties,
+      kind: { enum: ['set', 'merge', 'update', 'create', 'delete', 'expect'] },
+      fields: { type: 'object' },
     },
   },
 };
+
+const commitBody = { type: 'object', required: ['id', 'writes'], properties: { id: text, writes: writesSchema } };
 
 /** The rest is looked at where the search is made, for live queries too. */
 const queryBody = { type: 'object', required: ['collection'] };

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { cloudDate } from '../../contracts/cloud';
+import { cloudDate, type CloudWrite } from '../../contracts/cloud';
 import { toNumber, type UnitRecord } from '../../contracts/rules';
 import type { Changes } from '../documents/changes';
 import { branchOf, type Lot } from './lots';
@@ -7,12 +7,17 @@ import { branchOf, type Lot } from './lots';
 const MOVEMENTS = 'inventory_movements';
 const REMARK = 'แกะ/รวมจากหน่วยนับอื่น';
 
-/** Enters on the stock card that goods went from one unit into another, to cover the given lot. */
-export async function recordUnpacking(changes: Changes, lot: Lot, unit: UnitRecord, quantity: number): Promise<void> {
+/** Enters on the stock card that goods went from one unit into another, to cover the given lot. Answers the write. */
+export async function recordUnpacking(
+  changes: Changes,
+  lot: Lot,
+  unit: UnitRecord,
+  quantity: number,
+): Promise<CloudWrite> {
   const key = randomUUID();
   const contains = toNumber(unit.contains);
   const now = cloudDate(new Date(changes.stamp));
-  await changes.put(MOVEMENTS, key, {
+  const fields = await changes.put(MOVEMENTS, key, {
     _id: `${MOVEMENTS}:${key}`,
     itemId: lot.itemId,
     branchId: branchOf(lot),
@@ -41,4 +46,5 @@ export async function recordUnpacking(changes: Changes, lot: Lot, unit: UnitReco
     createdAt: now,
     updatedAt: now,
   });
+  return { collection: MOVEMENTS, key, kind: 'set', fields };
 }

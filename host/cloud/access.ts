@@ -1,5 +1,23 @@
 import { ROUTES, type CloudAccount, type SignedIn } from '../../contracts/cloud-api';
-import { CloudError, tokenRefused, type ServerAnswer, type ServerClient, type ServerRequest } from './server-client';
+import { MARK_HEADER, SERVER_BEHIND, type Confirmed } from '../../contracts/history';
+import {
+  CloudError,
+  noAnswer,
+  tokenRefused,
+  type ServerAnswer,
+  type ServerClient,
+  type ServerRequest,
+} from './server-client';
+
+/** Who remembers how far the account's history had come on the server. */
+export interface Witness {
+  /** What a request shows. Rejects as a dead line does while the server is behind. */
+  mark(): Promise<string>;
+  heard(mark: string): Promise<void>;
+  keep(mark: string, entries: Confirmed[]): Promise<void>;
+  /** The server doesn't know the mark that it was shown. */
+  fellBehind(shown: string): void;
+}
 
 /**
  * One account's way to the server, from its sign-in to its end. Whoever works for an account keeps hold of its access:
@@ -20,6 +38,8 @@ export class Access {
     public refreshToken: string,
     /** Told when there is something new to keep for the next start. */
     private readonly changed: () => void,
+    /** None before the account's database is open, and for a demo account. */
+    readonly witness: () => Witness | undefined,
   ) {}
 
   /** A valid identity token; a new one when forced. */
@@ -34,11 +54,33 @@ export class Access {
   /** A request in the account's name. A token that the server refuses before its time is renewed once. */
   async send(path: string, request: ServerRequest = {}): Promise<ServerAnswer> {
     try {
-      return await this.client.send(path, { ...request, token: await this.token() });
+      return await this.sendAsItIs(path, { ...request, token: await this.token() });
     } catch (error) {
       if (!isTokenRefused(error)) throw error;
-      return this.client.send(path, { ...request, token: await this.token(true) });
+      return this.sendAsItIs(path, { ...request, token: await this.token(true) });
     }
+  }
+
+  /** With the request's own token. Nothing gets to a server that is behind, or comes from it, but under a mark of its own. */
+  async sendAsItIs(path: string, request: ServerRequest): Promise<ServerAnswer> {
+    const witness = request.mark === undefined ? this.witness() : undefined;
+    if (!witness) return this.client.send(path, request);
+    const mark = await witness.mark();
+    try {
+      const answer = await this.client.send(path, { ...request, mark });
+      await witness.heard(answer.header(MARK_HEADER) ?? '');
+      return answer;
+    } catch (error) {
+      if (!(error instanceof CloudError) || error.code !== SERVER_BEHIND) throw error;
+      witness.fellBehind(mark);
+      throw noAnswer();
+    }
+  }
+
+  /** Keeps what an answer confirms, should the server lose it. */
+  async keep(answer: ServerAnswer, entries: Confirmed[]): Promise<void> {
+    const mark = answer.header(MARK_HEADER);
+    if (mark) await this.witness()?.keep(mark, entries);
   }
 
   async json<Answer>(path: string, request: ServerRequest = {}): Promise<Answer> {

@@ -87,10 +87,12 @@ class Service implements CloudHost {
       this.follow();
     });
     const kept = new KeptSignIn(appPath, keyFolder);
-    this.session = new Session(this.client, kept, server ?? 'own', () => this.sessionChanged(), log);
+    const historyOf = (account: string) => this.outboxes.historyOf(account);
+    this.session = new Session(this.client, kept, server ?? 'own', () => this.sessionChanged(), log, historyOf);
     this.live = new LiveConnection(this.client, this.session, () => this.canSend);
     this.outboxes = new Outboxes(database, this.session, {
-      isReached: () => this.canSend,
+      isReached: () => this.isAnswered,
+      historyChanged: () => this.follow(),
       doubt: () => this.connection.heard(false),
       refused: (collections, error) => this.refused(collections, error),
       log,
@@ -221,6 +223,9 @@ class Service implements CloudHost {
       return examination;
     },
 
+    rollback: async (_, account) => (await this.outboxes.of(account).store.history.state()).untold ?? null,
+    rollbackTold: (_, account) => this.outboxes.of(account).store.history.change({ untold: undefined }),
+
     request: async (_, account, request) => {
       const access = this.reachable(account);
       if (request.behindOutbox) await this.outboxes.flush(access.account.uid, REST_PATIENCE);
@@ -233,8 +238,13 @@ class Service implements CloudHost {
   }
 
   /** The server answers, and answers this account. */
-  private get canSend(): boolean {
+  private get isAnswered(): boolean {
     return this.connection.reached && !this.session.access?.isEnded;
+  }
+
+  /** And it has all that it has confirmed to this till. */
+  private get canSend(): boolean {
+    return this.isAnswered && !this.outboxes.historyOf(this.account)?.isBehind;
   }
 
   private async start(): Promise<void> {
@@ -260,7 +270,8 @@ class Service implements CloudHost {
   private follow(): void {
     if (this.isStarting) return;
     this.live.follow();
-    if (!this.canSend) return this.announce(false);
+    if (!this.canSend) this.announce(false);
+    if (!this.isAnswered) return;
     // What was written without a network goes first. Until then pages go on as before, and nobody waits at the
     // counter for yesterday's sales.
     void this.outboxes.sendAll().then(() => this.announce(this.canSend));

@@ -1,6 +1,13 @@
 import { WebSocket } from 'ws';
-import { LIVE_TOKEN_REFUSED, ROUTES, type LiveAnswer, type LiveRequest } from '../../contracts/cloud-api';
+import {
+  LIVE_SERVER_BEHIND,
+  LIVE_TOKEN_REFUSED,
+  ROUTES,
+  type LiveAnswer,
+  type LiveRequest,
+} from '../../contracts/cloud-api';
 import type { WatchTarget, WatchedState } from '../../contracts/gateway';
+import { MARK_HEADER } from '../../contracts/history';
 import type { Caller } from '../service';
 import { Pauses } from './pauses';
 import type { Session } from './session';
@@ -76,7 +83,11 @@ export class LiveConnection {
       const { access } = this.session;
       if (!access || access.isEnded) break;
       try {
-        const socket = await this.dial(await access.token(this.isRefused));
+        const witness = access.witness();
+        const token = await access.token(this.isRefused);
+        const mark = (await witness?.mark()) ?? '';
+        const socket = await this.dial(token, mark);
+        socket.once('close', code => code === LIVE_SERVER_BEHIND && witness?.fellBehind(mark));
         // Signed out meanwhile: this connection belongs to the former account.
         if (access === this.session.access) this.listen(socket);
         else socket.terminate();
@@ -87,10 +98,11 @@ export class LiveConnection {
     this.connecting = false;
   }
 
-  private dial(token: string): Promise<WebSocket> {
+  private dial(token: string, mark: string): Promise<WebSocket> {
     const url = this.client.locate(ROUTES.live);
     url.protocol = url.protocol.replace('http', 'ws');
-    const socket = new WebSocket(url, { headers: { Authorization: `Bearer ${token}` }, handshakeTimeout: 10_000 });
+    const headers = { Authorization: `Bearer ${token}`, [MARK_HEADER]: mark };
+    const socket = new WebSocket(url, { headers, handshakeTimeout: 10_000 });
     return new Promise((opened, failed) => {
       socket.once('open', () => opened(socket));
       socket.once('error', failed);

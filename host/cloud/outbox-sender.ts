@@ -16,7 +16,7 @@ const SUSPICIOUS = 3;
 const UNANSWERED = [0, 502, 503, 504];
 
 export interface Delivery {
-  send(commit: CloudCommit): Promise<CommitAnswer>;
+  send(commit: CloudCommit): Promise<Pick<CommitAnswer, 'stamps'>>;
   isReached(): boolean;
   /** An answer takes long: is the server still there? */
   doubt(): void;

@@ -8,6 +8,7 @@ import { FileSender } from './file-sender';
 import { removeFile, storeFile } from './files';
 import { OutboxSender } from './outbox-sender';
 import { CloudError } from './server-client';
+import { ServerHistory } from './server-history';
 import type { Session } from './session';
 
 /** How long a page waits for the storage to follow. */
@@ -15,6 +16,8 @@ const FILE_PATIENCE = 2_500;
 
 export interface Line {
   isReached(): boolean;
+  /** The server was found to be behind what it had confirmed, or has caught up. */
+  historyChanged(): void;
   /** An answer takes long: is the server still there? */
   doubt(): void;
   /** A waiting write was refused for good; these are the collections that it was for. */
@@ -25,6 +28,8 @@ export interface Line {
 interface Senders {
   commits: OutboxSender;
   files: FileSender;
+  /** None for a demo account. */
+  history?: ServerHistory;
 }
 
 /** The outboxes of the accounts whose databases are open; each is sent only while its own account is signed in. */
@@ -44,6 +49,11 @@ export class Outboxes {
     return this.open(account).commits;
   }
 
+  historyOf(account: string | undefined): ServerHistory | undefined {
+    const history = this.senders.get(account ?? '')?.history;
+    return history?.store.isOpen ? history : undefined;
+  }
+
   /** Waits, so long at most, until what was written before is on the server or can't be sent now. */
   async flush(account: string, patience: number): Promise<void> {
     await this.senders.get(account)?.commits.flush(patience);
@@ -51,9 +61,12 @@ export class Outboxes {
 
   /** The server answers again: everything is sent. Resolves without the files, which may take long. */
   async sendAll(): Promise<void> {
-    const senders = [...this.senders.values()];
-    for (const { files } of senders) files.wake();
-    await Promise.all(senders.map(({ commits }) => commits.flush()));
+    const send = async ({ history, files, commits }: Senders) => {
+      await history?.check();
+      files.wake();
+      await commits.flush();
+    };
+    await Promise.all([...this.senders.values()].map(send));
   }
 
   /** True when the server has the writes, false when they wait. */
@@ -88,8 +101,18 @@ export class Outboxes {
     const { line, session } = this;
     const before = this.senders.get(account);
     if (before) end(before);
-    const isReached = () => line.isReached() && session.account?.uid === account;
+    const isAnswered = () => line.isReached() && session.account?.uid === account;
+    const history = store.syncs
+      ? new ServerHistory(store, {
+          ...line,
+          isReached: isAnswered,
+          access: () => session.accessOf(account),
+          changed: line.historyChanged,
+        })
+      : undefined;
+    const isReached = () => isAnswered() && !history?.isBehind;
     this.senders.set(account, {
+      history,
       commits: new OutboxSender(store, {
         ...line,
         isReached,
@@ -113,9 +136,16 @@ export class Outboxes {
   }
 }
 
-function end({ commits, files }: Senders): void {
+function end({ commits, files, history }: Senders): void {
+  history?.close();
   commits.close();
   files.close();
 }
 
-const commit = (access: Access, waiting: CloudCommit) => access.json<CommitAnswer>(ROUTES.commit, { body: waiting });
+/** It is kept before it leaves the outbox: at no moment has the server alone got it. */
+async function commit(access: Access, waiting: CloudCommit): Promise<CommitAnswer> {
+  const answered = await access.send(ROUTES.commit, { body: waiting });
+  const answer = await answered.json<CommitAnswer>();
+  await access.keep(answered, [{ kind: 'deed', ...waiting, at: answer.at, made: answer.made }]);
+  return answer;
+}

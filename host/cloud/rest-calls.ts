@@ -1,4 +1,4 @@
-import { ROUTES } from '../../contracts/cloud-api';
+import { ROUTES, type RestApi, type WithDeeds } from '../../contracts/cloud-api';
 import { TOKEN_MARKER, type RestRequest } from '../../contracts/gateway';
 import type { Access } from './access';
 import { CloudError, type ServerClient, type ServerRequest } from './server-client';
@@ -8,6 +8,13 @@ export const REST_PATIENCE = 60_000;
 
 const SIGN_IN = 'user/init';
 
+/** Calls that write, and are simply made again when the server has lost them. Those that move goods answer deeds. */
+const REPEATABLE: string[] = [
+  'inventory/history',
+  'reports/generate/receipt',
+  'reports/generate/goods_receipt',
+] satisfies (keyof RestApi)[];
+
 /** A call of the REST API. A refused token is the caller's business: he asks for a new one and tries again. */
 export async function callRestApi(client: ServerClient, access: Access, request: RestRequest): Promise<unknown> {
   const { method, path, body } = request;
@@ -16,7 +23,9 @@ export async function callRestApi(client: ServerClient, access: Access, request:
   const token = await access.token();
   const sent: ServerRequest = { method, patience: REST_PATIENCE, token };
   if (method === 'POST') sent.body = path === SIGN_IN ? { token } : body;
-  const answer = await client.json<unknown>(pathname + search, sent);
+  const answered = await access.sendAsItIs(pathname + search, sent);
+  const { deeds = [], ...answer } = await answered.json<WithDeeds>();
+  await access.keep(answered, REPEATABLE.includes(path) ? [{ kind: 'call', path, body }] : deeds);
   // The access token stays here like the other one.
-  return path === SIGN_IN ? { ...(answer as object), access_token: TOKEN_MARKER } : answer;
+  return path === SIGN_IN ? { ...answer, access_token: TOKEN_MARKER } : answer;
 }

@@ -3,6 +3,7 @@ import { Agent as SecureAgent, request as secureRequest } from 'node:https';
 import { pipeline, type Readable } from 'node:stream';
 import { buffer, text } from 'node:stream/consumers';
 import type { CloudFailure } from '../../contracts/cloud-api';
+import { MARK_HEADER } from '../../contracts/history';
 
 /** A refusal of the server as it stands, or status 0 when there was no answer. */
 export class CloudError extends Error {
@@ -26,6 +27,8 @@ export interface ServerRequest {
   /** Sent as it is, in place of a JSON body. What is too large to hold is opened anew for each attempt. */
   content?: { type: string; data: Uint8Array | (() => Readable); length?: number };
   token?: string;
+  /** The last that was heard of the account's history; empty before anything was. */
+  mark?: string;
   /** Milliseconds without a sign of life from the server after which it counts as gone. */
   patience?: number;
   /** A second delivery would do more than the first: a lost answer is then a failure. */
@@ -123,7 +126,7 @@ export class ServerClient {
     this.secure.destroy();
   }
 
-  private attempt(url: URL, { method, body, content, token, patience = PATIENCE }: ServerRequest) {
+  private attempt(url: URL, { method, body, content, token, mark, patience = PATIENCE }: ServerRequest) {
     const data = content?.data ?? (body === undefined ? undefined : Buffer.from(JSON.stringify(body)));
     const length = typeof data === 'function' ? content?.length : data?.length;
     const options = {
@@ -133,6 +136,7 @@ export class ServerClient {
         ...(data && { 'Content-Type': content?.type ?? 'application/json' }),
         ...(length !== undefined && { 'Content-Length': length }),
         ...(token && { Authorization: `Bearer ${token}` }),
+        ...(mark !== undefined && { [MARK_HEADER]: mark }),
       },
     };
     return new Promise<ServerAnswer>((answered, failed) => {

@@ -6,7 +6,7 @@ import {
   type ProfileRequest,
   type SignedIn,
 } from '../../contracts/cloud-api';
-import { Access } from './access';
+import { Access, type Witness } from './access';
 import type { KeptSignIn } from './kept-sign-in';
 import { tokenRefused, type ServerClient } from './server-client';
 
@@ -25,6 +25,7 @@ export class Session {
     /** Told when somebody has signed in or out, and when the server has ended the session. */
     private readonly changed: () => void,
     private readonly log: (message: string, error?: unknown) => void,
+    private readonly witnessOf: (account: string) => Witness | undefined,
   ) {
     const signIn = kept.read();
     if (signIn?.server === server && !signIn.ended) this.access = this.open(signIn.account, signIn.refreshToken);
@@ -66,11 +67,12 @@ export class Session {
   }
 
   private open(account: CloudAccount, refreshToken: string): Access {
-    const access: Access = new Access(this.client, account, refreshToken, () => {
+    const changed = () => {
       if (access !== this.access) return;
       this.keep(access);
       if (access.isEnded) this.changed();
-    });
+    };
+    const access: Access = new Access(this.client, account, refreshToken, changed, () => this.witnessOf(account.uid));
     return access;
   }
 

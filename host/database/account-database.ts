@@ -3,6 +3,7 @@ import {
   type CloudCommit,
   type CloudCommitAnswer,
   type CloudDocument,
+  type CloudIncrement,
   type CloudWrite,
   type FieldMap,
   increment,
@@ -17,9 +18,11 @@ import type {
   WriteOptions,
   WriteResult,
 } from '../../contracts/database';
+import type { Confirmed, Rollback } from '../../contracts/history';
 import { applyWrite, changedFields, sameValue } from '../../contracts/record-changes';
 import { toNumber, withoutNoise } from '../../contracts/rules';
-import type { PulledDocuments, WaitingFile } from './account-store';
+import type { HeldPortion, HistoryState, PulledDocuments, WaitingFile } from './account-store';
+import { ConfirmedTables } from './confirmed';
 import { DatabaseError } from './database-error';
 import { cloudFields, Documents, type Stored } from './documents';
 import { afterAll, collectionOf, keyOf, ownPrefixes, rangeOf } from './keys';
@@ -53,6 +56,9 @@ const NO_FILE = { type: 'text/plain', data: Buffer.alloc(0) };
 /** Collections without which a shop has not begun: a database that holds none of them is new. */
 const BEGUN = ['contacts', 'items', 'receipts', 'customers'];
 
+/** Documents that are looked through at a time: a sale waits behind them. */
+const HELD_AT_ONCE = 500;
+
 /** One account's documents on this computer. All calls answer at once; reads answer JSON text. */
 export class AccountDatabase {
   /** Called after a transaction that put something into the outbox. */
@@ -62,6 +68,7 @@ export class AccountDatabase {
   private readonly outbox: OutboxTables;
   private readonly waitingFiles: WaitingFiles;
   private readonly pulled: PulledRecords;
+  private readonly confirmed: ConfirmedTables;
 
   constructor(
     folder: string,
@@ -75,6 +82,7 @@ export class AccountDatabase {
       this.outbox = new OutboxTables(this.db);
       this.waitingFiles = new WaitingFiles(this.db, this.documents.files);
       this.pulled = new PulledRecords(this.documents, this.outbox, this.waitingFiles);
+      this.confirmed = new ConfirmedTables(this.db);
     } catch (error) {
       this.db.close();
       throw error;
@@ -277,6 +285,60 @@ export class AccountDatabase {
     return this.outbox.size() + this.waitingFiles.size();
   }
 
+  historyState(): HistoryState {
+    return this.confirmed.state();
+  }
+
+  changeHistory(changes: HistoryState): void {
+    this.withoutWaiting(() => this.confirmed.change(changes));
+  }
+
+  keepConfirmed(mark: string, entries: Confirmed[]): void {
+    this.withoutWaiting(() => this.confirmed.keep(mark, entries));
+  }
+
+  confirmedMarks(after: number, limit: number) {
+    return this.confirmed.marks(after, limit);
+  }
+
+  confirmedEntries(places: number[]) {
+    return this.confirmed.entries(places);
+  }
+
+  confirmAgain(places: number[], mark: string): void {
+    this.transaction(() => this.confirmed.confirmAgain(places, mark));
+  }
+
+  held(since: string, after: number): HeldPortion {
+    const { docs, place } = this.confirmed.stampedAfter(since, after, HELD_AT_ONCE);
+    return { records: this.transaction(() => docs.flatMap(doc => this.asHeld(doc))), place };
+  }
+
+  caughtUp(mark: string, since: string, untold: Rollback): void {
+    this.transaction(() => {
+      this.db.prepare('UPDATE collections SET synced_at = min(synced_at, ?)').run(since);
+      this.confirmed.change({ mark, untold, resending: undefined });
+    });
+  }
+
+  /** A document as the server once had it: what still waits here will be added there, and must not count twice. */
+  private asHeld(doc: FieldMap): HeldPortion['records'] {
+    const id = String(doc['_id']);
+    const [collection, key] = [collectionOf(id), keyOf(id)];
+    const waiting = this.outbox.waitingFor(collection, key);
+    if (!collection || waiting.some(({ kind }) => kind === 'set')) return [];
+    const data = cloudFields(doc);
+    const counted = COUNTED[collection];
+    if (counted)
+      for (const { fields } of waiting) {
+        const added = (fields[counted] as CloudIncrement | undefined)?.$increment;
+        if (added) data[counted] = withoutNoise(toNumber(data[counted]) - added);
+      }
+    for (const name of this.documents.files.writtenHere(id))
+      if (!this.waitingFiles.has(id, name)) this.waitingFiles.append(id, name, false);
+    return [{ kind: 'held', collection, key, at: String(doc['$syncedAt']), data }];
+  }
+
   private writeOne(doc: NewDocument, sync: boolean, now: string, outgoing: Outgoing): WriteResult {
     const id = doc._id;
     if (typeof id !== 'string' || !id)
@@ -329,6 +391,16 @@ export class AccountDatabase {
     const write = { collection: collectionOf(id), key: keyOf(id), kind: 'update', fields: mark } as const;
     this.documents.amend(id, stored, applyWrite(stored.doc, write));
     this.outbox.append([write]);
+  }
+
+  /** The log keeps its order, so this is on disk before anything that follows from it; no sale waits for it. */
+  private withoutWaiting(work: () => void): void {
+    this.db.pragma('synchronous = NORMAL');
+    try {
+      this.transaction(work);
+    } finally {
+      this.db.pragma('synchronous = FULL');
+    }
   }
 
   private transaction<Result>(work: () => Result): Result {

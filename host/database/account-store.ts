@@ -1,5 +1,6 @@
 import type { CloudCommit, CloudCommitAnswer, CloudDocument, CloudWrite } from '../../contracts/cloud';
 import type { RangeOptions, StoredDocument } from '../../contracts/database';
+import type { Confirmed, HeldRecord, Rollback } from '../../contracts/history';
 
 /**
  * One account's database as the host's cloud service uses it. Calls reject once the database has been closed
@@ -11,6 +12,7 @@ export interface AccountStore {
   readonly syncs: boolean;
   readonly isOpen: boolean;
   readonly outbox: Outbox;
+  readonly history: KeptHistory;
   read<Doc = StoredDocument>(range: RangeOptions): Promise<Doc[]>;
   /**
    * Writes what a pull brought, without an outbox entry. Local changes that still wait are laid on top, a document
@@ -64,6 +66,48 @@ export interface Outbox {
   size(): Promise<number>;
   /** Called after something was added, until the returned function is called. */
   onAppended(listener: () => void): () => void;
+}
+
+/** What a till needs to notice that the server has lost something, and to send it again. */
+export interface KeptHistory {
+  state(): Promise<HistoryState>;
+  /** Of the given fields. This and `keep` don't wait for the disk: they get there with whatever is written next. */
+  change(changes: HistoryState): Promise<void>;
+  /** A server that knows the mark has these entries. The oldest ones go as new ones come. */
+  keep(mark: string, entries: Confirmed[]): Promise<void>;
+  /** The kept entries behind a place, in the order in which they were confirmed; 0 is the beginning. */
+  marks(after: number, limit: number): Promise<Omit<KeptEntry, 'entry'>[]>;
+  /** The first of these entries, as many as one request should carry. */
+  entries(places: number[]): Promise<KeptEntry[]>;
+  confirmAgain(places: number[], mark: string): Promise<void>;
+  /**
+   * The records that were stamped after `since`, portion by portion: each names the place behind which the next one
+   * begins. Pictures that were taken here for them go up again.
+   */
+  held(since: string, after: number): Promise<HeldPortion>;
+  /** The server has what this till holds. Pulls begin at `since` again, and people are to be told. */
+  caughtUp(mark: string, since: string, untold: Rollback): Promise<void>;
+}
+
+export interface HistoryState {
+  /** The latest mark that the server has told. */
+  mark?: string;
+  /** The mark of the last entry that is no longer kept. */
+  forgotten?: string;
+  /** While the server is being sent what it has lost after the stamp `since`. */
+  resending?: { since: string; rollback: Rollback };
+  untold?: Rollback;
+}
+
+export interface KeptEntry {
+  place: number;
+  mark: string;
+  entry: Confirmed;
+}
+
+export interface HeldPortion {
+  records: Omit<HeldRecord, 'isAllThereIs'>[];
+  place?: number;
 }
 
 /** An attachment to be stored as the file `collection`/`key`/`name` or, without content, to be removed there. */

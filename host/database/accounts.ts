@@ -31,6 +31,14 @@ const METHODS = [
   'refused',
   'waiting',
   'outboxSize',
+  'historyState',
+  'changeHistory',
+  'keepConfirmed',
+  'confirmedMarks',
+  'confirmedEntries',
+  'confirmAgain',
+  'held',
+  'caughtUp',
 ] as const satisfies (keyof AccountDatabase)[];
 
 export type AccountMethod = (typeof METHODS)[number];

@@ -1,12 +1,22 @@
 import type { CloudCommitAnswer, CloudDocument, CloudWrite } from '../../contracts/cloud';
 import type { RangeOptions, Rows } from '../../contracts/database';
-import type { AccountStore, Outbox } from './account-store';
+import type { AccountStore, KeptHistory, Outbox } from './account-store';
 import type { AccountMethod, Answer, Arguments } from './accounts';
 import { DatabaseError } from './database-error';
 import type { Engine } from './engine';
 
 /** An open account for the host's cloud service. */
 export class EngineStore implements AccountStore, Outbox {
+  readonly history: KeptHistory = {
+    state: () => this.call('historyState'),
+    change: changes => this.call('changeHistory', changes),
+    keep: (mark, entries) => this.call('keepConfirmed', mark, entries),
+    marks: (after, limit) => this.call('confirmedMarks', after, limit),
+    entries: places => this.call('confirmedEntries', places),
+    confirmAgain: (places, mark) => this.call('confirmAgain', places, mark),
+    held: (since, after) => this.call('held', since, after),
+    caughtUp: (mark, since, untold) => this.call('caughtUp', mark, since, untold),
+  };
   private readonly listeners = new Set<() => void>();
   private ended = false;
 

@@ -66,8 +66,13 @@ export class Files {
       this.store(id, name, 'written', content_type ?? 'application/octet-stream', bytes);
       if (bytes.length) fresh.push(name);
     }
-    for (const name of this.written.all(id) as string[]) if (!(name in attachments)) this.remove(id, name);
+    for (const name of this.writtenHere(id)) if (!(name in attachments)) this.remove(id, name);
     return fresh;
+  }
+
+  /** The names of the document's files that were taken on this computer. */
+  writtenHere(id: string): string[] {
+    return this.written.all(id) as string[];
   }
 
   stubs(id: string): Record<string, Attachment> | undefined {

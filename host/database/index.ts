@@ -10,6 +10,7 @@ import { EngineStore } from './engine-store';
 
 export type * from './account-store';
 export { databaseFolderName } from './folder';
+export { BEGINNING } from './rescue';
 
 export interface DatabaseOptions {
   /** The application data folder. */

@@ -63,6 +63,14 @@ export class OutboxTables {
     return parsed(rows.all(collection) as WriteRow[]);
   }
 
+  waitingFor(collection: string, key: string): CloudWrite[] {
+    const rows = this.db.prepare(
+      `SELECT w.collection, w.key, w.kind, w.fields FROM outbox_writes w JOIN outbox o ON o.seq = w.entry
+       WHERE w.collection = ? AND w.key = ? AND o.refused IS NULL`,
+    );
+    return parsed(rows.all(collection, key) as WriteRow[]);
+  }
+
   size(): number {
     return this.db.prepare('SELECT COUNT(*) FROM outbox WHERE refused IS NULL').pluck().get() as number;
   }

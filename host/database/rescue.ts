@@ -1,11 +1,12 @@
 import SQLite, { type Database } from 'better-sqlite3';
 import { renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { inflateRawSync } from 'node:zlib';
 
 export const FILE_NAME = 'records.db';
 
 /** A synchronisation that starts here also hears of what was removed meanwhile. */
-const BEGINNING = '1970-01-01T00:00:00.000Z';
+export const BEGINNING = '1970-01-01T00:00:00.000Z';
 /** How many rows behind an unreadable one are tried one by one, before the steps grow. */
 const NEAR = 10_000;
 const PAGE = 100;
@@ -16,7 +17,9 @@ type Row = Record<string, unknown>;
 export function isDamage(error: unknown): boolean {
   // What was stored as JSON is JSON no more.
   if (error instanceof SyntaxError) return true;
-  return /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|DATA|CORRUPTFS))/.test(String((error as Row)?.['code']));
+  return /^(Z_(DATA|BUF)_ERROR|SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|DATA|CORRUPTFS)))/.test(
+    String((error as Row)?.['code']),
+  );
 }
 
 /** Where an account's damaged files are kept: beside its folder, which is begun anew. */
@@ -38,6 +41,8 @@ export function takeOver(folder: string, into: Database): void {
     const isWhole = copy(file, into, 'documents', isDocument);
     copy(file, into, 'files');
     copy(file, into, 'outbox_files');
+    copy(file, into, 'confirmed', ({ entry }) => !!attempt(() => JSON.parse(String(inflateRawSync(entry as Buffer)))));
+    copy(file, into, 'history', ({ state }) => !!attempt(() => JSON.parse(String(state))));
     const writes = attempt(() => file.prepare('SELECT * FROM outbox_writes WHERE entry = ?'));
     const addWrite = insertInto(into, 'outbox_writes');
     // A commit stands or falls as a whole.

@@ -49,6 +49,14 @@ const DATA = `
     removed INTEGER NOT NULL,
     UNIQUE (id, name)
   );
+  CREATE TABLE IF NOT EXISTS confirmed (
+    seq INTEGER PRIMARY KEY AUTOINCREMENT,
+    -- a server that knows this mark has the entry
+    mark TEXT NOT NULL,
+    -- JSON, deflated
+    entry BLOB NOT NULL
+  );
+  CREATE TABLE IF NOT EXISTS history (one INTEGER PRIMARY KEY, state TEXT NOT NULL);
 `;
 
 const LISTS = `
