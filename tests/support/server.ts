@@ -1,6 +1,6 @@
-import { spawn, type ChildProcess } from 'node:child_process';
+import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, renameSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { type CloudServerReady, ROUTES } from '../../contracts/cloud-api';
@@ -35,6 +35,19 @@ export class Server {
 
   async stop(): Promise<void> {
     if (this.program) await end(this.program, 'SIGKILL');
+  }
+
+  /** Copies its folder while it runs, as its keeper does every night. */
+  copy(): void {
+    execFileSync(process.execPath, [SERVER, '--data', this.folder, '--copy-to', `${this.folder}.copy`]);
+  }
+
+  /** Loses its folder, and goes on with that copy. */
+  async putBack(): Promise<void> {
+    await this.stop();
+    rmSync(this.folder, { recursive: true });
+    renameSync(`${this.folder}.copy`, this.folder);
+    await this.start();
   }
 
   /** Takes connections and answers nothing, as over a line that has nearly gone. */

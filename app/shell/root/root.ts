@@ -42,6 +42,7 @@ import { GlobalKeys } from './global-keys';
 import { LanguageStart } from './language-start';
 import { NetworkStage } from './network-stage';
 import { Quit } from './quit';
+import { RollbackNotice } from './rollback-notice';
 import { StaffChoice } from './staff-choice';
 import { UpdateOffers } from './update-offers';
 
@@ -95,6 +96,7 @@ export class Root implements OnInit, OnDestroy {
   private readonly account = inject(AccountStart);
   private readonly quit = inject(Quit);
   private readonly updates = inject(UpdateOffers);
+  private readonly rollback = inject(RollbackNotice);
   private readonly keys = inject(GlobalKeys);
   private readonly admin = inject(AdminConsoleCommand);
 
@@ -125,6 +127,7 @@ export class Root implements OnInit, OnDestroy {
     this.spinner.show();
     this.quit.initialAppBeforeClose();
     this.app.syncSubject.subscribe(() => void this.attempt('hand-over', this.handOver()));
+    this.rollback.follow();
     // A change of account that arrives while the last one is still being handled waits for it.
     this.auth
       .initial()

@@ -1,1 +1,2 @@
+export { CollectionSync } from './collection-sync';
 export { DatabaseSyncPage } from './database-sync-page';
