@@ -26,6 +26,11 @@ import { LinePictures } from '../documents';
       overflow-wrap: anywhere;
     }
 
+    /* In a table the cells beside it stand on the line of the name, not at the foot of the picture. */
+    .sv-lines {
+      align-self: baseline;
+    }
+
     img {
       width: var(--sv-touch);
       height: var(--sv-touch);

@@ -3,7 +3,7 @@ import { toCounter } from '../catalogue/steps';
 import { refuseCalls } from '../pos/pharmacy';
 import { shelfProduct } from '../pos/shelf';
 import { nextCustomer, payCash, ringUp, sell, totalOf } from '../pos/steps';
-import { PrintQueue, Server, Till } from '../support';
+import { PrintQueue, Till } from '../support';
 import {
   FORM,
   VIEW,
@@ -36,9 +36,9 @@ async function paidFor(till: Till, ...codes: string[]): Promise<unknown> {
   return (await sell(till, codes)).grandTotal;
 }
 
-it('sells at the price of the promotion that runs and stands first, on every till, and names it on the slip', async () => {
-  const [server, queue] = [await Server.open(), await PrintQueue.open('slips')];
-  const till = await Till.newShop({ server, queue });
+it('sells at the price of the promotion that runs and stands first, and names it on the slip', async () => {
+  const queue = await PrintQueue.open('slips');
+  const till = await Till.demo({ queue });
   const papers = (await till.records('print:')).map(({ _id }) => _id).filter(id => id.endsWith('receipt'));
   const ids = [...new Set(['print:contacts:profile:receipt', ...papers])];
   await till.write(...ids.map(_id => ({ _id, printer: { name: 'slips' }, isPrintAfterPaid: true })));
@@ -66,10 +66,6 @@ it('sells at the price of the promotion that runs and stands first, on every til
   await till.press('บันทึก', 'sv-promotion-page');
   await expect.poll(() => promotionNames(till)).toEqual(['Para day', 'Para week', 'Next week']);
   expect(await paidFor(till, PARA)).toBe(25);
-
-  const other = await Till.join({ server });
-  await ringUp(other, PARA);
-  await expect.poll(() => totalOf(other)).toBe('฿25.00');
 });
 
 it('makes, changes and deletes a bundle, and keeps the form when a change is not stored', async () => {

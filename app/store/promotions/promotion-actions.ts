@@ -18,7 +18,6 @@ export const PromotionActions = createActionGroup({
     requestedPromotions: props<{ promotions: Promotion[] }>(),
     resetPromotions: emptyProps(),
     resetPromotion: emptyProps(),
-    updatedPromotionsOrderIndex: props<{ promotions: Promotion[] }>(),
     createPromotion: props<{ promotion: PromotionForm; user?: PersonLink; branch?: BranchLink }>(),
     createdPromotion: props<{ promotion: Promotion }>(),
     failedCreatePromotion: props<{ result: false }>(),
