@@ -12,7 +12,7 @@ export interface ChosenUnit extends Partial<Omit<Reduction, 'pricePerUnit'>> {
   quantity?: number | null;
 }
 
-export type ProductRow<Fields> = Fields & { product: UnitReference };
+type ProductRow<Fields> = Fields & { product: UnitReference };
 
 function referenceOf({ _id, displayName, unit }: ChosenUnit): UnitReference | undefined {
   if (!_id || !unit?.name) return undefined;

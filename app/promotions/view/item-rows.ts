@@ -1,7 +1,7 @@
 import type { PriceEntry, PromotedUnit, StoredPromotion } from '../promotion-kinds';
 
 /** A product of the table, with a line for each of its promotional prices. */
-export interface ItemRow {
+interface ItemRow {
   no: number;
   product: PromotedUnit;
   prices: Partial<PriceEntry>[];

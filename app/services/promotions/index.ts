@@ -1,2 +1,2 @@
 export { PromotionServices, type PromotionForm, type PromotionWindow } from './promotion-services';
-export { statusOn, type PromotionStatus } from './promotion-status';
+export { statusOn } from './promotion-status';

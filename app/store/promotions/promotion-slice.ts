@@ -3,7 +3,7 @@ import type { Promotion } from '../../core/records';
 import { sliceReducer, without } from '../frame';
 import { PromotionActions } from './promotion-actions';
 
-export interface PromotionState {
+interface PromotionState {
   promotions: Promotion[];
   /** Of the view or the form. */
   promotion?: Promotion | null;
