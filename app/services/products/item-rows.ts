@@ -16,7 +16,8 @@ const LARGEST_READ = 1000;
  */
 export async function* rowsFrom(db: LocalDatabase, view: string, range: Range, firstRead?: number) {
   let { startkey, skip } = range;
-  for (let limit = firstRead; ; limit = limit && Math.min(limit * 4, LARGEST_READ)) {
+  // Some rows are always passed over, and a second question costs more than a few rows too many.
+  for (let limit = firstRead && Math.ceil(firstRead * 1.25); ; limit = limit && Math.min(limit * 4, LARGEST_READ)) {
     // Whole documents cost the host less than the summaries that it would have to make of them.
     const { rows } = await db.query<ItemRecord>(view, { ...range, startkey, skip, limit, include_docs: true });
     for (const row of rows) {

@@ -1,9 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { Store } from '@ngrx/store';
+import { filter, firstValueFrom } from 'rxjs';
 import { Logger } from '../../core/logger';
 import { RoutePreloadingStrategy } from '../../platform/routing';
 import { SoundService } from '../../platform/sounds';
+import { selectShopReady } from '../../store';
 
-const FIRST_PAGES = ['pos', 'inventory', 'category', 'receipts', 'database', 'setting', 'notifications'];
+const NEXT_PAGES = ['inventory', 'promotion', 'category', 'receipts', 'database', 'setting', 'notifications'];
 
 const SOUNDS = [
   ['sfx', 'assets/snds/key_sfx.mp3'],
@@ -21,6 +24,7 @@ const SOUNDS = [
 })
 export class PreloaderPage {
   private readonly preloaderService = inject(RoutePreloadingStrategy);
+  private readonly store = inject(Store);
   private readonly snd = inject(SoundService);
 
   ionViewDidEnter(): void {
@@ -28,8 +32,14 @@ export class PreloaderPage {
     this.preloadSounds().catch((error: unknown) => Logger.warn('sounds not loaded ahead', error));
   }
 
-  async preloadModules(path?: string): Promise<void> {
-    for (const route of path ? [path] : FIRST_PAGES) await this.preloaderService.preloadRoute(route);
+  async preloadModules(): Promise<void> {
+    await this.preloaderService.preloadRoute('pos');
+    // The start is for the sale screen alone: the other pages take the pauses after it.
+    await firstValueFrom(this.store.select(selectShopReady).pipe(filter(Boolean)));
+    for (const route of NEXT_PAGES) {
+      await new Promise(idle => requestIdleCallback(idle));
+      await this.preloaderService.preloadRoute(route);
+    }
   }
 
   async preloadSounds(): Promise<void> {
