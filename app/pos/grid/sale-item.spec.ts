@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { MAIN_BRANCH, type PriceRecord, type StockLot } from '../../../contracts/rules';
 import { labelExpiry } from './label-contents';
-import { pricesOfUnit, saleItem } from './sale-item';
+import { shopPrice } from '../../services/products';
+import { saleItem } from './sale-item';
 
 const NORTH = 'contacts:north';
 const unit = { _id: 'u1', name: 'แผง', costPerUnit: 10 };
@@ -32,7 +33,7 @@ it.each([
   ['by the name of the unit, when imported', [{ ...price(20), unitId: '' }], MAIN_BRANCH, [20]],
   ['not of a former unit of that name', [{ ...price(15), unitId: 'u0' }, price(20)], MAIN_BRANCH, [20]],
 ])('prices: %s', (_, prices, branchId, amounts) =>
-  expect(pricesOfUnit(prices, unit, branchId).map(({ pricePerUnit }) => pricePerUnit)).toEqual(amounts),
+  expect(shopPrice(prices, unit, branchId).prices.map(({ pricePerUnit }) => pricePerUnit)).toEqual(amounts),
 );
 
 it.each<[string, StockLot[], string, number, number]>([

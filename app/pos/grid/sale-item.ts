@@ -1,7 +1,6 @@
 import {
   isOfBranch,
   isOfUnit,
-  MAIN_BRANCH,
   sumQuantity,
   withoutNoise,
   type ItemRecord,
@@ -9,8 +8,9 @@ import {
   type StockLot,
   type UnitRecord,
 } from '../../../contracts/rules';
-import { isDefaultPrice, PosItem } from '../../core/documents';
+import { PosItem } from '../../core/documents';
 import { fillModel } from '../../core/records';
+import { shopPrice } from '../../services/products';
 
 /** What there is to know of one product besides its record. Prices and lots are of all its units and branches. */
 export interface ProductFigures {
@@ -19,23 +19,6 @@ export interface ProductFigures {
   branchId: string;
   /** Sold goods of the unit that its lots don't know of yet. */
   held?: number;
-}
-
-const isWalkInPrice = (price: PriceRecord) => !price.customerType || isDefaultPrice(price);
-
-/**
- * A unit's price list at a branch, out of all prices of its product: the branch's own, with the main branch's walk-in
- * price in front when it has none, or else the main branch's list.
- */
-export function pricesOfUnit(prices: readonly PriceRecord[], unit: UnitRecord, branchId: string): PriceRecord[] {
-  const at = (branch: string) => {
-    const ofBranch = prices.filter(price => isOfBranch(price, branch));
-    const byId = ofBranch.filter(({ unitId }) => !!unit._id && unitId === unit._id);
-    return byId.length ? byId : ofBranch.filter(({ unitName }) => unitName === unit.name);
-  };
-  const [own, main] = [at(branchId), at(MAIN_BRANCH)];
-  if (!own.length) return main;
-  return own.some(isWalkInPrice) ? own : [...main.filter(isWalkInPrice).slice(0, 1), ...own];
 }
 
 /** The lots of a product that count for one unit at a branch, those held back for sales among them. */
@@ -50,7 +33,7 @@ export function saleItem(product: Omit<ItemRecord, 'slug'>, unit: UnitRecord, fi
   item.barcode = unit.barcode || unit.barcodes?.[0] || '';
   item.isPriceLoading = item.isStockLoading = false;
   item.setContent();
-  item.setPrices(pricesOfUnit(figures.prices, unit, figures.branchId));
+  item.setPrices(shopPrice(figures.prices, unit, figures.branchId).prices);
   item.setStocks(lots, unit._id, unit.name);
   item.findPOSPrice();
   item.checkPriceIsLower();

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { MAIN_BRANCH, toNumber, type PriceRecord, type UnitRecord } from '../../../contracts/rules';
+import { isOfBranch, MAIN_BRANCH, toNumber, type PriceRecord, type UnitRecord } from '../../../contracts/rules';
 import { isDefaultPrice } from '../../core/documents';
 import { ItemPrices } from './item-prices';
 
@@ -12,10 +12,13 @@ export interface ShopPrice {
 
 const isGeneral = (price: PriceRecord): boolean => !price.customerType || isDefaultPrice(price);
 
-/** A unit's price at a branch, from all prices of its product. The main branch's hold where it has none of its own. */
+/**
+ * A unit's prices at a branch, out of all prices of its product: the branch's own, with the main branch's walk-in price
+ * in front when it has none, or else the main branch's list. The counter, documents and reports all go by it.
+ */
 export function shopPrice(ofProduct: readonly PriceRecord[], unit: UnitRecord, branchId: string): ShopPrice {
   const at = (id: string): PriceRecord[] => {
-    const there = ofProduct.filter(({ branch }) => (branch?.branchId || branch?._id || MAIN_BRANCH) === id);
+    const there = ofProduct.filter(price => isOfBranch(price, id));
     const byId = there.filter(({ unitId }) => !!unit._id && unitId === unit._id);
     return byId.length ? byId : there.filter(({ unitName }) => unitName === unit.name);
   };
