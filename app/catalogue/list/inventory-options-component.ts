@@ -7,9 +7,11 @@ import {
   input,
   linkedSignal,
 } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { ITEM_TYPES, type Category } from '../../core/records';
 import { PopoverServices } from '../../platform/dialogs';
-import { SharedCommonModule } from '../../widgets/shared';
+import { I18nService } from '../../platform/texts';
+import { OptionChips, OptionsPanel } from '../../widgets/page-parts';
 import { NOTICE_DAYS } from '../form/product-values';
 import { NO_OPTIONS, type InventoryOptions } from './inventory-options';
 
@@ -24,9 +26,14 @@ const toggled = <Value>(all: readonly Value[], chosen: readonly Value[], value: 
 
 @Component({
   selector: 'sv-inventory-options-component',
-  imports: [SharedCommonModule],
+  imports: [TranslatePipe, OptionsPanel, OptionChips],
   templateUrl: './inventory-options-component.html',
-  styleUrl: './inventory-options-component.css',
+  // Not encapsulated: the popover around the component takes its width from here.
+  styles: `
+    ion-popover.inventory-options-component {
+      --width: 640px;
+    }
+  `,
   encapsulation: ViewEncapsulation.None,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
@@ -34,8 +41,19 @@ export class InventoryOptionsComponent {
   readonly options = input.required<InventoryOptions>();
   readonly categories = input.required<readonly Category[]>();
 
+  private readonly i18n = inject(I18nService);
+  protected readonly categoryChoices = computed(() =>
+    this.categories().map(({ _id, name }) => ({ value: _id ?? null, name: name ?? '' })),
+  );
   protected readonly itemTypes = ITEM_TYPES;
-  protected readonly noticeDays = NOTICE_DAYS;
+  protected readonly statuses = ['public', 'private'].map(value => ({
+    value,
+    name: this.i18n.text(`inventory.inventory_options.${value}`),
+  }));
+  protected readonly noticeDays = NOTICE_DAYS.map(value => ({
+    value,
+    name: this.i18n.text('inventory.inventory_options.before_days', { value }),
+  }));
   protected readonly chosen = linkedSignal(() => this.options());
 
   private readonly popovers = inject(PopoverServices);

@@ -103,6 +103,23 @@ export class CloudDatabase implements CloudDatabaseApi {
     return (await this.getDocRef(collection, key).get<Doc>()).data();
   }
 
+  /** Whether the cloud has the record, however long it takes until the cloud can be asked. */
+  async hasOnceReached(collection: string, key: string): Promise<boolean> {
+    for (;;) {
+      try {
+        return !!(await this.getDataOnCloud(collection, key));
+      } catch (error) {
+        Logger.warn('not confirmed yet', collection, key, error);
+        await new Promise<void>(back => {
+          const stop = this.link.on('online', () => {
+            stop();
+            back();
+          });
+        });
+      }
+    }
+  }
+
   async sync(collection: string, conditions: Condition[], refine?: Refine): Promise<CloudSyncResult> {
     const { query } = this.select(collection, conditions, refine);
     return this.pulled(collection, await this.link.call('pull', this.account, query));

@@ -1,10 +1,7 @@
 import type { DocumentItemMode, DocumentLink, DocumentSummary } from '../../../contracts/rules';
-import { timeStamp } from '../utils';
 import { summariseDocuments, sumDocuments } from './document-mode';
 import type { StoredLine } from './document-line';
 import { TradeDocument } from './trade-document';
-
-const newId = (collection: string) => `${collection}:${timeStamp()}`;
 
 /** A quotation or a delivery note: its goods leave the stock once, whatever is deleted and issued anew afterwards. */
 export class DeliverableDocument extends TradeDocument {
@@ -14,18 +11,10 @@ export class DeliverableDocument extends TradeDocument {
   lotIds?: string[];
 }
 
-export class Quotation extends DeliverableDocument {
-  getQuotationId(): string {
-    return newId('quotations');
-  }
-}
+export class Quotation extends DeliverableDocument {}
 
 export class DeliveryNote extends DeliverableDocument {
   receipt?: DocumentLink | null;
-
-  getDeliveryNoteId(): string {
-    return newId('delivery_notes');
-  }
 }
 
 /** Over products or, in document mode, over other documents. */
@@ -35,10 +24,6 @@ export class BillingNote extends TradeDocument {
   /** The note that asks for its sum in its place, while it is cancelled. */
   mergedInto?: DocumentLink | null;
   receipt?: DocumentLink | null;
-
-  getBillingNoteId(): string {
-    return newId('billing_notes');
-  }
 
   override getItemData(): StoredLine[] | DocumentSummary[] {
     return this.itemType === 'document' ? summariseDocuments(this.documents) : super.getItemData();
@@ -52,10 +37,6 @@ export class BillingNote extends TradeDocument {
 
 export class PurchaseOrder extends TradeDocument {
   goodsReceipt?: DocumentLink | null;
-
-  getPurchaseOrderId(): string {
-    return newId('purchase_orders');
-  }
 }
 
 export class GoodsReceipt extends TradeDocument {
@@ -63,15 +44,6 @@ export class GoodsReceipt extends TradeDocument {
   /** When the goods entered the stock; an empty text until then. */
   addedAt?: string;
   reportUpdatedAt?: string;
-
-  getGoodsReceiptId(): string {
-    return newId('goods_receipts');
-  }
 }
 
-export class PurchaseReturnOrder extends TradeDocument {
-  /** Plural, though the cloud collection bears the singular: stored documents depend on the pair. */
-  getPurchaseReturnOrderId(): string {
-    return newId('purchase_return_orders');
-  }
-}
+export class PurchaseReturnOrder extends TradeDocument {}

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, ViewEncapsulation, inject, input, linkedSignal } from '@angular/core';
 import { PopoverServices } from '../../platform/dialogs';
-import { SharedCommonModule } from '../../widgets/shared';
+import { OptionChips, OptionsPanel } from '../../widgets/page-parts';
 
 export type BillingNoteListOptions = {
   /** Whose number heads a row. */
@@ -18,18 +18,12 @@ export interface BillingNoteOptionsChoice {
 
 @Component({
   selector: 'sv-billing-note-options-component',
-  imports: [SharedCommonModule],
+  imports: [OptionsPanel, OptionChips],
   templateUrl: './billing-note-options-component.html',
   // Not encapsulated: the popover around the component takes its width from here.
   styles: `
     ion-popover.billing-note-options-component {
       --width: 440px;
-    }
-
-    sv-billing-note-options-component .groups {
-      display: grid;
-      gap: var(--sv-gap);
-      padding: var(--sv-gap) var(--sv-gutter) var(--sv-gutter);
     }
   `,
   encapsulation: ViewEncapsulation.None,
@@ -41,13 +35,13 @@ export class BillingNoteOptionsComponent {
   private readonly popovers = inject(PopoverServices);
   protected readonly chosen = linkedSignal(() => this.options());
   protected readonly displays = [
-    { value: 'billingNote', text: 'เลขที่ใบวางบิล' },
-    { value: 'deliveryNote', text: 'เลขที่ใบส่งสินค้า' },
+    { value: 'billingNote', name: 'เลขที่ใบวางบิล' },
+    { value: 'deliveryNote', name: 'เลขที่ใบส่งสินค้า' },
   ] as const;
   protected readonly receiptStatuses = [
-    { value: null, text: 'ทั้งหมด' },
-    { value: false, text: 'ยังไม่ออกใบเสร็จ' },
-    { value: true, text: 'ออกใบเสร็จแล้ว' },
+    { value: null, name: 'ทั้งหมด' },
+    { value: false, name: 'ยังไม่ออกใบเสร็จ' },
+    { value: true, name: 'ออกใบเสร็จแล้ว' },
   ];
 
   protected set(changes: Partial<BillingNoteListOptions>): void {

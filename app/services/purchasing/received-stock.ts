@@ -9,7 +9,7 @@ import {
   type PersonLink,
 } from '../../../contracts/rules';
 import { ProductPriceCache } from '../../core/attachments';
-import { CloudDatabase, CloudLink } from '../../core/cloud';
+import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import type { DocumentLine, GoodsReceipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
@@ -42,7 +42,6 @@ export interface ReceivedLots {
 export class ReceivedStock {
   private readonly db = inject(LocalDatabase);
   private readonly dbCloud = inject(CloudDatabase);
-  private readonly link = inject(CloudLink);
   private readonly auth = inject(AuthServices);
   private readonly items = inject(InventoryServices);
   private readonly movements = inject(InventoryMovementService);
@@ -137,17 +136,8 @@ export class ReceivedStock {
   /** After a deed that the server hasn't answered: its lots count on this till once the cloud is seen to have them. */
   async arriveIfTaken(booked: ReceivedLots): Promise<void> {
     const [history] = booked.updateHistories;
-    if (!history) return;
-    try {
-      // Asked behind the deed, with which its histories stand or fall.
-      if (await this.dbCloud.getDataOnCloud(ITEM_HISTORIES, history.key)) await this.arrive(booked);
-    } catch (error) {
-      Logger.warn('adding to stock not confirmed yet', error);
-      const stop = this.link.on('online', () => {
-        stop();
-        void this.arriveIfTaken(booked);
-      });
-    }
+    // Asked behind the deed, with which its histories stand or fall.
+    if (history && (await this.dbCloud.hasOnceReached(ITEM_HISTORIES, history.key))) await this.arrive(booked);
   }
 
   private async products(keys: string[]): Promise<Map<string, ItemRecord & { _id: string }>> {

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { keyOf, toNumber, withoutNoise, type Party } from '../../../contracts/rules';
-import { CloudDatabase, CloudLink } from '../../core/cloud';
+import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import type { DeliveryNote } from '../../core/documents';
 import { Logger } from '../../core/logger';
@@ -21,7 +21,6 @@ const FORBIDDEN = 403;
 export class DeliveredStock {
   private readonly db = inject(LocalDatabase);
   private readonly dbCloud = inject(CloudDatabase);
-  private readonly link = inject(CloudLink);
   private readonly auth = inject(AuthServices);
   private readonly items = inject(InventoryServices);
   private readonly movements = inject(InventoryMovementService);
@@ -66,17 +65,8 @@ export class DeliveredStock {
   /** After a deed that the server hasn't answered: its lots count on this till once the cloud is seen to have them. */
   async settleIfTaken(lots: readonly SoldLot[]): Promise<void> {
     if (!lots.length) return;
-    try {
-      // Asked behind the deed. Its histories stand or fall with it, and unlike its lots they stay.
-      if (await this.dbCloud.getDataOnCloud(ITEM_HISTORIES, keyOf(lots[0].itemHistoryId ?? '')))
-        await this.settle(lots);
-    } catch (error) {
-      Logger.warn('delivery not confirmed yet', error);
-      const stop = this.link.on('online', () => {
-        stop();
-        void this.settleIfTaken(lots);
-      });
-    }
+    // Asked behind the deed. Its histories stand or fall with it, and unlike its lots they stay.
+    if (await this.dbCloud.hasOnceReached(ITEM_HISTORIES, keyOf(lots[0].itemHistoryId ?? ''))) await this.settle(lots);
   }
 
   /** A line knows the stock of the day it was picked, which may be weeks ago. */

@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, signal, viewChild, viewChildren } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { NO_CATEGORY_ID } from '../../core/records';
-import { AppServices } from '../../platform/host';
 import { SpinnerService } from '../../platform/spinner';
 import { CategoryActions, Requests } from '../../store';
 import { exportFileName, saveCsv } from '../../widgets/csv';
@@ -29,7 +28,6 @@ export class ExportItemsComponent {
 
   private readonly dates = viewChildren(DatepickerInput);
   private readonly selector = viewChild(MultipleCategorySelector);
-  private readonly app = inject(AppServices);
   private readonly files = inject(ProductFiles);
   private readonly spinner = inject(SpinnerService);
 
@@ -52,13 +50,9 @@ export class ExportItemsComponent {
       const time = new Date();
       const categories = ticked.filter(({ _id }) => _id !== NO_CATEGORY_ID);
       const choice = { ...this.form.value, categories, withoutCategory: categories.length < ticked.length };
-      this.spinner.show();
-      const text = await this.files
-        .export(choice, (done, all) => (this.app.spinnerText = `กำลังส่งออก ${done}/${all}`))
-        .finally(() => {
-          this.spinner.hide();
-          this.app.spinnerText = '';
-        });
+      const text = await this.spinner.during(tell =>
+        this.files.export(choice, (done, all) => tell(`กำลังส่งออก ${done}/${all}`)),
+      );
       if (!text) return this.saving.refuse('inventory.export_item.toast.not_found_item');
       saveCsv(exportFileName(time), text);
       await this.saving.succeed('inventory.export_item.toast.success');

@@ -98,7 +98,7 @@ export class ImportItemsComponent {
     return this.saving.run('changeProducts', async () => {
       const rows = readProductFile(file);
       if (!Array.isArray(rows)) return this.sheet().refuse(rows);
-      const taken = takenNames(rows, await this.waitFor(this.files.itemsOf(rows)));
+      const taken = takenNames(rows, await this.spinner.during(() => this.files.itemsOf(rows)));
       if (taken.length) return this.sheet().refuse(this.namesTaken(taken.map(({ row }) => nameOf(rows[row]!))));
       this.sheet().load(rows);
     });
@@ -109,7 +109,7 @@ export class ImportItemsComponent {
       if (this.auth.user?.isAnonymous || this.app.appStage.stage !== 'online') return this.toast.danger(ONLY_ONLINE);
       const sheet = this.sheet();
       const rows = sheet.rows();
-      const catalogue = await this.waitFor(this.files.catalogueFor(rows));
+      const catalogue = await this.spinner.during(() => this.files.catalogueFor(rows));
       const faults = importFaults(rows, catalogue);
       sheet.mark(faults);
       if (faults.length) return;
@@ -125,7 +125,7 @@ export class ImportItemsComponent {
       this.app.spinnerText = `กำลังบันทึก ${collectionName}(${index + 1}/${chunkData.length})`;
     });
     try {
-      await this.waitFor(written);
+      await this.spinner.during(() => written);
     } catch (error) {
       Logger.warn('products not imported', error);
       return void this.alerts.error(this.sheet().say({ key: 'alert.notWritten' }));
@@ -140,13 +140,5 @@ export class ImportItemsComponent {
     const value = told.splice(TOLD_NAMES).length;
     if (value) told.push(this.sheet().say({ key: 'toast.invalidOtherItems', values: { value } }).trim());
     return { key: 'toast.exists', values: { value: told.join(', ') } };
-  }
-
-  private waitFor<Result>(work: Promise<Result>): Promise<Result> {
-    this.spinner.show();
-    return work.finally(() => {
-      this.spinner.hide();
-      this.app.spinnerText = '';
-    });
   }
 }

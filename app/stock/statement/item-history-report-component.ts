@@ -62,17 +62,13 @@ export class ItemHistoryReportComponent {
   private async gather({ startDate: start, endDate: end }: Period) {
     const products = this.products();
     this.isPrinting.set(true);
-    this.spinner.show();
     try {
-      return await this.statements.getStatements(products, { start, end }, this.branchName() || '-', place => {
-        this.app.spinnerText = this.say('gathering', { value: place, value2: products.length });
-      });
+      return await this.spinner.during(tell => this.statements.getStatements(products, { start, end }, this.branchName() || '-', place =>
+        tell(this.say('gathering', { value: place, value2: products.length }))));
     } catch (error) {
       Logger.warn('stock statement not read', error);
       return void this.toast.danger(this.say('not_read'));
     } finally {
-      this.spinner.hide();
-      this.app.spinnerText = '';
       this.isPrinting.set(false);
     }
   }

@@ -126,14 +126,8 @@ export abstract class SheetPage implements OnInit {
   }
 
   /** Under the busy sign, which shows how far the work has come. */
-  protected async whileBusy<Result>(work: (tell: (progress: string) => void) => Promise<Result>): Promise<Result> {
-    this.spinner.show();
-    try {
-      return await work(progress => (this.app.spinnerText = `กำลังเตรียม ${progress}`));
-    } finally {
-      this.app.spinnerText = undefined;
-      this.spinner.hide();
-    }
+  protected whileBusy<Result>(work: (tell: (progress: string) => void) => Promise<Result>): Promise<Result> {
+    return this.spinner.during(tell => work(progress => tell(`กำลังเตรียม ${progress}`)));
   }
 
   /** A page that has been left asks nothing, and takes that for a no. */

@@ -3,7 +3,6 @@ import {
   Component,
   type ElementRef,
   type OnDestroy,
-  afterRenderEffect,
   computed,
   forwardRef,
   inject,
@@ -15,17 +14,16 @@ import { type ControlValueAccessor, NG_VALUE_ACCESSOR } from '@angular/forms';
 import { Store } from '@ngrx/store';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DrugAllergyActions, normalizedSearch, selectFoundMedicines } from '../../store';
+import { SuggestionList } from '../suggestion-list';
 
 const TYPING_PAUSE = 300;
 /** Nobody reads more; the next letter narrows them down. */
 const MOST_SUGGESTIONS = 50;
 
-let selectors = 0;
-
 /** The field for a drug's common name. It suggests the catalogue's medicines, and takes any other name as typed. */
 @Component({
   selector: 'sv-product-selector',
-  imports: [TranslatePipe],
+  imports: [TranslatePipe, SuggestionList],
   providers: [{ provide: NG_VALUE_ACCESSOR, useExisting: forwardRef(() => ProductSelector), multi: true }],
   templateUrl: './product-selector.html',
   styleUrl: './product-selector.css',
@@ -40,15 +38,13 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
   readonly inputId = input<string>();
   readonly invalid = input(false);
 
-  protected readonly listId = `common-names-${++selectors}`;
-  protected readonly marked = signal(-1);
   protected readonly isReadOnly = computed(() => this.disabled() || this.locked());
   protected touch: () => void = () => undefined;
 
   private readonly store = inject(Store);
   private readonly found = this.store.selectSignal(selectFoundMedicines);
   private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
-  private readonly list = viewChild.required<ElementRef<HTMLElement>>('list');
+  private readonly list = viewChild.required(SuggestionList);
   private readonly locked = signal(false);
   private readonly isAsking = signal(false);
   private readonly typed = signal('');
@@ -63,15 +59,6 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
     const start = normalizedSearch(this.typed());
     return [...names].filter(name => normalizedSearch(name).startsWith(start)).slice(0, MOST_SUGGESTIONS);
   });
-
-  constructor() {
-    // In the browser's top layer no section or dialog cuts the list off.
-    afterRenderEffect(() => {
-      const list = this.list().nativeElement;
-      list.togglePopover(this.suggestions().length > 0);
-      list.children[this.marked()]?.scrollIntoView({ block: 'nearest' });
-    });
-  }
 
   get target(): HTMLInputElement {
     return this.field().nativeElement;
@@ -101,7 +88,7 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
   getProducts(find: string): string {
     this.store.dispatch(DrugAllergyActions.resetDrugAllergies());
     this.store.dispatch(DrugAllergyActions.requestDrugAllergies({ find }));
-    this.marked.set(-1);
+    this.list().unmark();
     this.typed.set(find);
     this.isAsking.set(true);
     return find;
@@ -111,25 +98,14 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
     const name = this.target.value.trim();
     this.report(name || null);
     if (!name) return this.stopAsking();
-    this.marked.set(-1);
+    this.list().unmark();
     this.typed.set(name);
     clearTimeout(this.pause);
     this.pause = setTimeout(() => this.getProducts(name), TYPING_PAUSE);
   }
 
-  /** A key that the list takes goes no further: Escape would close the dialog, Enter would send the form. */
   protected onKeyDown(event: KeyboardEvent): void {
-    const names = this.suggestions();
-    const marked = names[this.marked()];
-    if (!names.length) return;
-    if (event.key === 'ArrowDown') this.marked.update(index => Math.min(index + 1, names.length - 1));
-    else if (event.key === 'ArrowUp') this.marked.update(index => Math.max(index - 1, -1));
-    else if (event.key === 'Escape') this.stopAsking();
-    else if (event.key === 'Enter' && marked) this.pick(marked);
-    else return;
-    this.hasJustPicked = event.key === 'Enter';
-    event.preventDefault();
-    event.stopPropagation();
+    if (this.list().takes(event)) this.hasJustPicked = event.key === 'Enter';
   }
 
   protected onKeyUp(event: KeyboardEvent): void {
@@ -146,6 +122,6 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
   protected stopAsking(): void {
     clearTimeout(this.pause);
     this.isAsking.set(false);
-    this.marked.set(-1);
+    this.list().unmark();
   }
 }

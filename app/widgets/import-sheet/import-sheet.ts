@@ -16,7 +16,6 @@ import type { CellValueChangedEvent, ColDef, GridApi, GridOptions, IRowNode } fr
 import { addIcons } from 'ionicons';
 import { alertCircle } from 'ionicons/icons';
 import { AlertServices, ToastService } from '../../platform/alerts';
-import { AppServices } from '../../platform/host';
 import { ScannerService } from '../../platform/scanner';
 import { SpinnerService } from '../../platform/spinner';
 import { I18nService } from '../../platform/texts';
@@ -105,11 +104,9 @@ export class ImportSheet {
   private isEdited = false;
 
   constructor() {
-    const app = inject(AppServices);
     const scans = inject(ScannerService).undoScans(() => this.rememberCell());
     inject(DestroyRef).onDestroy(() => {
       scans.unsubscribe();
-      app.spinnerText = '';
       if (this.isReading) this.spinner.hide();
     });
   }

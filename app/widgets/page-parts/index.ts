@@ -1,5 +1,6 @@
 export * from './allowed';
 export * from './form-keys';
+export * from './options-panel';
 export * from './page-bar';
 export * from './record-facts';
 export * from './route-parameter';

@@ -1,0 +1,1 @@
+export { SuggestionList } from './suggestion-list';
