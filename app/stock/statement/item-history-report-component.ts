@@ -63,8 +63,11 @@ export class ItemHistoryReportComponent {
     const products = this.products();
     this.isPrinting.set(true);
     try {
-      return await this.spinner.during(tell => this.statements.getStatements(products, { start, end }, this.branchName() || '-', place =>
-        tell(this.say('gathering', { value: place, value2: products.length }))));
+      return await this.spinner.during(tell =>
+        this.statements.getStatements(products, { start, end }, this.branchName() || '-', place =>
+          tell(this.say('gathering', { value: place, value2: products.length })),
+        ),
+      );
     } catch (error) {
       Logger.warn('stock statement not read', error);
       return void this.toast.danger(this.say('not_read'));
