@@ -1,5 +1,4 @@
 import type { Routes } from '@angular/router';
-import { notBuilt } from './not-built';
 import { PreloaderPage } from './preloader';
 import { DatabaseSyncPage } from './sync';
 
