@@ -2,11 +2,15 @@ import { Injectable, inject } from '@angular/core';
 import { ModalService } from '../../platform/dialogs';
 import { SpinnerService } from '../../platform/spinner';
 import { PdfPreview, type PdfPreviewRequest } from './pdf-preview';
+import { warmUp } from './render-pdf';
 
 @Injectable({ providedIn: 'root' })
 export class PdfPreviewService {
   private readonly modals = inject(ModalService);
   private readonly spinner = inject(SpinnerService);
+
+  /** Loads the PDF writer ahead, for a page whose next step is a preview. */
+  readonly warmUp = warmUp;
 
   /** Completes when the preview is closed. A PDF that can't be made is reported there. */
   async present(request: PdfPreviewRequest): Promise<void> {

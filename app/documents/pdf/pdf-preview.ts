@@ -22,13 +22,13 @@ import type { Paper, Section } from './description';
 import type { Progress } from './draw-pdf';
 import { paperOf, pdfBlob } from './finished-pdfs';
 import { PdfPrinting } from './pdf-printing';
-import { renderPdf } from './render-pdf';
+import { renderPdf, type OnBegun } from './render-pdf';
 
 addIcons({ chevronBack, downloadOutline, printOutline });
 
 /** A long report takes its time to describe itself. */
 interface Described {
-  describe(): Section | Section[] | Promise<Section>;
+  describe(onBegun: OnBegun): Section | Section[] | Promise<Section>;
 }
 
 export interface PdfPreviewRequest {
@@ -129,7 +129,7 @@ export class PdfPreview implements OnInit {
   private async make(): Promise<Blob> {
     const { pdfTemplate = [], pdf } = this.request();
     if (pdf) return pdf;
-    const bytes = await renderPdf(this.describe([pdfTemplate].flat()), {
+    const bytes = await renderPdf(onBegun => this.describe([pdfTemplate].flat(), onBegun), {
       onFirstPage: page => this.show(pdfBlob(page)),
       onProgress: progress => this.progress.set(progress),
       signal: this.closing.signal,
@@ -137,8 +137,8 @@ export class PdfPreview implements OnInit {
     return pdfBlob(bytes);
   }
 
-  private async describe(templates: readonly Described[]): Promise<Section[]> {
-    const sections = (await Promise.all(templates.map(template => template.describe()))).flat();
+  private async describe(templates: readonly Described[], onBegun: OnBegun): Promise<Section[]> {
+    const sections = (await Promise.all(templates.map(template => template.describe(onBegun)))).flat();
     this.paper = sections.at(0)?.paper;
     return sections;
   }

@@ -18,6 +18,9 @@ function field(cell: Cell): string {
   return FORMULA.test(text) && !AMOUNT.test(text) && !BARCODE.test(text) ? `'${text}` : text;
 }
 
+/** One line of a file, in the order of the row's keys. */
+export const csvFields = (row: Row): string[] => Object.values(row).map(field);
+
 /** The file of a table's rows. No field is quoted, and an empty cell of the head takes no place. */
 export function tableCsv(head: readonly Row[], body: readonly Row[]): string {
   const keys = new Set(head.flatMap(row => Object.keys(row)));

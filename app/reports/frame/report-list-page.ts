@@ -5,7 +5,7 @@ import { Actions, ofType } from '@ngrx/effects';
 import { Store } from '@ngrx/store';
 import { addIcons } from 'ionicons';
 import { chevronForward } from 'ionicons/icons';
-import { DocumentListBase, DocumentListFrame, type ListTexts } from '../../documents';
+import { DocumentListBase, DocumentListFrame, PdfPreviewService, type ListTexts } from '../../documents';
 import { REPORT_KINDS, type ReportEntry } from '../../services/reports';
 import { REPORT_FAMILIES, Requests, type Asked } from '../../store';
 import { openRecordId } from '../../widgets/page-parts';
@@ -55,6 +55,7 @@ export class ReportListPage extends DocumentListBase<ReportEntry> {
   constructor() {
     super();
     this.app.view = `${this.description.kind}Report`;
+    inject(PdfPreviewService).warmUp();
     const { created, deleted } = this.family.actions;
     const news = inject(Actions);
     news.pipe(ofType(deleted), takeUntilDestroyed()).subscribe(() => void this.reload());

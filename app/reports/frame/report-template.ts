@@ -4,19 +4,21 @@ import { eachPaced } from '../../core/utils';
 import {
   A4_LANDSCAPE,
   GRID,
+  MANY_ROWS,
   addressLine,
   contactLine,
-  tableCsv,
+  csvFields,
   taxIdLine,
   type CellValue,
   type Mark,
+  type OnBegun,
   type PrintParty,
   type Row,
   type Section,
   type Table,
   type TextStyle,
 } from '../../documents';
-import { exportFileName, saveCsv } from '../../widgets/csv';
+import { csvFile, exportFileName, saveCsv } from '../../widgets/csv';
 import { CSV_FORMS, PDF_FORMS, type CellForms } from './cell-forms';
 
 const { width: WIDTH } = A4_LANDSCAPE;
@@ -72,6 +74,9 @@ export function goodsLines(report: { getCategories(): string[]; getItemTypes(): 
   ];
 }
 
+const headOf = (columns: readonly { key: string; heading: string }[]): Row =>
+  Object.fromEntries(columns.map(({ key, heading }) => [key, heading]));
+
 function textBlock(lines: string[], x: number, maxWidth: number): Mark[] {
   return lines.map((text, line) => ({
     kind: 'text',
@@ -108,12 +113,13 @@ export abstract class ReportTemplate<Head extends ReportFields, Stored, Line = S
     return [];
   }
 
-  async describe(): Promise<Section> {
+  async describe(onBegun?: OnBegun): Promise<Section> {
     const { margin = 4, padY = 0.5, summaryTop = 32, hasLastRule = false } = this.measures;
     const { shop } = this;
     const columns = this.columns.filter(({ isCsvOnly }) => !isCsvOnly);
     const { tables, rules } = summaryBlock(this.summaries(), summaryTop, hasLastRule);
-    return {
+    const body: Row[] = [];
+    const section: Section = {
       paper: A4_LANDSCAPE,
       margins: { top: TOP, right: margin, bottom: 14, left: margin },
       marks: [
@@ -131,29 +137,36 @@ export abstract class ReportTemplate<Head extends ReportFields, Stored, Line = S
           minWidth,
           styles: isCut ? { align, overflow: 'ellipsis' } : { align },
         })),
-        ...(await this.grid(columns, PDF_FORMS)),
+        head: [headOf(columns)],
+        body,
       },
       pageNumbers: true,
     };
+    await this.eachRow(columns, PDF_FORMS, row => body.push(row) === MANY_ROWS && onBegun?.(section));
+    return section;
   }
 
   async csvText(): Promise<string> {
-    const { head, body } = await this.grid(this.columns, CSV_FORMS);
-    return tableCsv(head, body);
+    const lines = [csvFields(headOf(this.columns))];
+    await this.eachRow(this.columns, CSV_FORMS, row => lines.push(csvFields(row)));
+    return csvFile(lines);
   }
 
   async csv(): Promise<void> {
     saveCsv(`${this.report.name?.trim() ?? ''}_${exportFileName(new Date())}`, await this.csvText());
   }
 
-  private async grid(columns: readonly ReportColumn<Line>[], forms: CellForms): Promise<{ head: Row[]; body: Row[] }> {
-    const body: Row[] = [];
-    await eachPaced(this.lines(), (line, index) => {
+  /** Every row has every key, or the fields of a file's line would shift. */
+  private eachRow(
+    columns: readonly ReportColumn<Line>[],
+    forms: CellForms,
+    take: (row: Row) => unknown,
+  ): Promise<void> {
+    return eachPaced(this.lines(), (line, index) => {
       const row: Row = {};
       for (const column of columns) row[column.key] = column.cell(line, forms, index) ?? '';
-      body.push(row);
+      take(row);
     });
-    return { head: [Object.fromEntries(columns.map(({ key, heading }) => [key, heading]))], body };
   }
 }
 

@@ -16,6 +16,8 @@ import { REPORT_KINDS, type ReportKind } from './report-kinds';
 
 export const REPORTS_PER_PAGE = 16;
 const PAGES_PER_WRITE = 8;
+/** Asked for together, so that server, host and window work side by side. */
+const PAGES_PER_READ = 6;
 
 /** What a list shows of a report. */
 export interface ReportEntry {
@@ -132,9 +134,9 @@ export class StoredReports {
     onProgress?: (share: number) => void,
   ): Promise<Row[]> {
     const pages = [head as Stored];
-    for (const id of entry.list.slice(1)) {
+    for (const ids of chunkArray(entry.list.slice(1), PAGES_PER_READ)) {
       onProgress?.(pages.length / entry.list.length);
-      pages.push(await this.page(kind, id));
+      pages.push(...(await Promise.all(ids.map(id => this.page(kind, id)))));
     }
     return pages.flatMap(page => (page[REPORT_KINDS[kind].rowsField] ?? []) as Row[]);
   }

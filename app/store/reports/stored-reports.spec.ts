@@ -8,7 +8,11 @@ import { StoredReports, type ReportGenerator, type ReportProgress } from '../../
 import { SalePriceReportServices } from '../../services/reports/sale-price';
 
 const KIND = 'salePrice';
-const REQUEST = { name: 'Prices', user: { _id: 'contacts:1', name: 'Malee', pin: 'secret' }, branch: { _id: MAIN_BRANCH } };
+const REQUEST = {
+  name: 'Prices',
+  user: { _id: 'contacts:1', name: 'Malee', pin: 'secret' },
+  branch: { _id: MAIN_BRANCH },
+};
 const { actions } = REPORT_FAMILIES[KIND];
 
 const numbered = (length: number) => Array.from({ length }, (_, no) => ({ no }));
@@ -20,7 +24,8 @@ const giving = (count: number): ReportGenerator => ({
 let test: TestStore;
 let reports: StoredReports;
 const slice = () => test.state().salePriceReport;
-const make = (generator: ReportGenerator) => test.shop.get(Requests).ask(actions.create({ generator, request: REQUEST }), actions.created);
+const make = (generator: ReportGenerator) =>
+  test.shop.get(Requests).ask(actions.create({ generator, request: REQUEST }), actions.created);
 
 beforeEach(async () => {
   test = await openTestStore();
@@ -42,7 +47,11 @@ it.each([
   const report = (await other.get(KIND, entry._id))!;
   expect(report.entry.list).toHaveLength(pages);
   expect(report.head).toBeInstanceOf(SalePriceReport);
-  expect(report.head).toMatchObject({ _id: `sale_price_reports:${entry.requestedAt}`, name: 'Prices', numItems: count });
+  expect(report.head).toMatchObject({
+    _id: `sale_price_reports:${entry.requestedAt}`,
+    name: 'Prices',
+    numItems: count,
+  });
   expect(report.head.nextItemPageId).toBe(entry.list[1]);
   expect(report.head.user).toEqual({ _id: 'contacts:1', name: 'Malee' });
   expect(await other.rows(KIND, report)).toEqual(numbered(count));
@@ -60,7 +69,8 @@ it.each([
   ['before its head', 2, 'waiting', 1],
 ])('lists only a whole report when the line breaks %s', async (_, writesBefore, reason, listed) => {
   let writes = 0;
-  const cutting = ({ stage }: ReportProgress) => stage === 'storing' && writes++ === writesBefore && test.shop.network.cut();
+  const cutting = ({ stage }: ReportProgress) =>
+    stage === 'storing' && writes++ === writesBefore && test.shop.network.cut();
   await expect(reports.create(giving(9001), REQUEST, cutting)).rejects.toMatchObject({ reason });
   await test.shop.goOffline().then(test.shop.goOnline);
   const entries = await reports.list(KIND);
@@ -100,5 +110,9 @@ it('lists a branch’s reports page by page, the newest first, without the delet
     await test.ask(actions.requestList({ branchId: MAIN_BRANCH }), actions.requestedList);
     expect(slice().hasMore).toBe(hasMore);
   }
-  expect(slice().entries.map(({ name }) => name).join()).toBe('17,16,15,14,13,12,11,10,9,8,6,5,4,3,2,1,0');
+  expect(
+    slice()
+      .entries.map(({ name }) => name)
+      .join(),
+  ).toBe('17,16,15,14,13,12,11,10,9,8,6,5,4,3,2,1,0');
 });
