@@ -15,7 +15,8 @@ import {
 import { REPORT_KINDS, type ReportKind } from './report-kinds';
 
 export const REPORTS_PER_PAGE = 16;
-const PAGES_PER_WRITE = 8;
+/** Packing more at a time would hold the window still, and a sale would wait behind them in the outbox. */
+const PAGES_PER_WRITE = 2;
 /** Asked for together, so that server, host and window work side by side. */
 const PAGES_PER_READ = 6;
 

@@ -33,7 +33,7 @@ const amountOf = (...amounts: (Amount | null | undefined)[]): Amount => amounts.
 
 /** The rows of one product, from its prices and lots of all branches. */
 export function priceRows(
-  item: Partial<ItemRecord>,
+  item: ItemRecord,
   prices: readonly PriceRecord[],
   lots: readonly StockLot[],
   branchId: string,
