@@ -4,10 +4,14 @@ import path from 'node:path';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { CloudLink } from '../../app/core/cloud';
+import { PosItem } from '../../app/core/documents';
+import { fillModel } from '../../app/core/records';
+import { TradeDocumentServices, documentModel } from '../../app/services/documents';
 import { ReceiptServices, Settlement } from '../../app/services/sale';
+import { SalesDocumentServices } from '../../app/services/sales-documents';
 import { openTestShop, type TestTill } from '../../app/testing';
 import { BusyShop } from '../../app/testing/busy-shop';
-import { paid, sell, stockInCloud, stockOf, stocked, type Product } from '../../app/testing/counter';
+import { BOX, branch, paid, sell, stockInCloud, stockOf, stocked, type Product } from '../../app/testing/counter';
 import { compareBooks } from '../../app/testing/shop-books';
 import { createCloudServer, type CloudServer } from '../../cloud';
 import { copyFolder } from '../../cloud/store/folder-copy';
@@ -22,7 +26,7 @@ const BUYER = { _id: 'customers:1', name: 'สมชาย' };
 const REGISTERED = { reports: ['report11'] };
 const BOOKS = [
   ...['receipts', 'inventory_stocks', 'item_histories', 'customer_histories', 'inventory_movements'],
-  ...['reports', 'report_list', 'watch_list', 'items'],
+  ...['reports', 'report_list', 'watch_list', 'items', 'quotations', 'delivery_notes', 'billing_notes'],
 ];
 /** When the server did its part. */
 const SERVER_TIMES = ['$syncedAt', '$updatedAt', 'inventoryUpdatedAt', 'reportUpdatedAt'];
@@ -180,6 +184,35 @@ it.each([
     expect(await books(first)).toEqual(before);
     expect([await stockOf(first, item), await stockOf(second, item)]).toEqual([-1, -1]);
   }
+});
+
+it.each([0, 1])('has a chain of documents again that two tills have made by turns (%i is back first)', async early => {
+  const { first, second, copy, putBack } = await twoTills();
+  const item = await stocked(first, [9], REGISTERED);
+  await catchUp(first, second);
+  await copy();
+  const date = '2026-05-04T03:00:00.000Z';
+  const issuer = { branch, user: { _id: 'contacts:owner', name: 'สมศรี' } };
+  const quotation = documentModel('quotation', { date, to: BUYER, ...issuer });
+  quotation.generateDocumentNo(date);
+  quotation.addItem(fillModel(new PosItem(), { ...item, pricePerUnit: 100 }), 5, { unit: BOX }, true);
+  quotation.calculate();
+  const quoted = await first.get(TradeDocumentServices).create('quotation', quotation);
+  const { deliveryNote } = await second.get(SalesDocumentServices).issueDeliveryNote(quoted, date, issuer.user);
+  const { billingNote } = await first.get(SalesDocumentServices).deliver(deliveryNote, { date }, issuer);
+  await catchUp(first, second);
+  await second.get(SalesDocumentServices).issueReceipt(billingNote, new Date(date), issuer.user);
+  await catchUp(first, second);
+  const before = await books(first);
+  for (const name of ['quotations', 'delivery_notes', 'billing_notes', 'receipts'])
+    expect(before[name]).toHaveLength(1);
+
+  const late = early ? first : second;
+  await late.goOffline();
+  await putBack();
+  await catchUp(early ? second : first);
+  await late.goOnline();
+  expect(await books(first)).toEqual(before);
 });
 
 it('notices though a till that knew nothing has sold since, and returns goods once that were returned twice', async () => {
