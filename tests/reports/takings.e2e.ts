@@ -131,7 +131,7 @@ const contact = (key: string, name: string) => ({
 });
 const [SIAM, OTHER] = [contact('siam', 'สยามเภสัช'), contact('other', 'ยาไทย')];
 
-it('reports the lots that expire within 30 days, and one supplier’s goods receipts', async () => {
+it('reports the lots that expire within 30 days, one supplier’s goods receipts, and the sale prices', async () => {
   const till = await Till.newShop();
   const today = new Date();
   const inDays = (days: number) => addDays(today, days).toISOString();
@@ -165,4 +165,11 @@ it('reports the lots that expire within 30 days, and one supplier’s goods rece
     'หัวเอกสาร/ผู้ส่งสินค้า': SIAM.name,
     ...{ จำนวนใบรับสินค้า: '1 รายการ', มูลค่านำเข้า: '฿1,300.00' },
   });
+
+  await beginReport(till, 'Sale Price Report', 'ราคาวันนี้');
+  expect((await addReport(till)).text()).toMatch(/OLD.* 7 +6 +10\n.*SOON.* 65 +4 +100\n.*LATER.* 70 +9 +100\n/s);
+  const address = await till.page.evaluate(() => location.hash.slice(1));
+  await deleteReport(till);
+  await till.goTo(address);
+  await till.sees('รายงานนี้ถูกลบแล้ว');
 });
