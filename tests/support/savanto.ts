@@ -127,10 +127,11 @@ export class Savanto {
     return (await this.windows()).targets().some(target => target.url().includes(`/host/${kind}-`));
   }
 
-  /** Waits until the main window has its full size, which is when the pages are ready for the user. */
+  /** Waits until the pages have started and the main window has grown. After a slow start it grows without them. */
   async ready(): Promise<Page> {
     const page = await this.page();
-    await until(() => page.evaluate(() => innerWidth > 1000).catch(() => false), 'the main window');
+    const hasStarted = () => document.documentElement.classList.contains('started') && innerWidth > 1000;
+    await until(() => page.evaluate(hasStarted).catch(() => false), 'the main window', 60_000);
     return page;
   }
 
