@@ -7,7 +7,11 @@ const TILES = { selector: 'sv-pos[aria-busy=false] sv-item-list[aria-busy=false]
 /** The sidebar's entries that have a page, and what shows when it can be used. */
 const PAGES = {
   inventory: { selector: 'sv-item-inventory-list .sv-row' },
+  promotion: { selector: 'sv-promotion-page :is(.sv-row, .sv-empty)' },
   category: { selector: 'sv-category :is(sv-categories-component, .sv-empty)' },
+  receipts: { selector: 'sv-today-receipts :is(.sv-row, .sv-empty)' },
+  database: { selector: 'sv-database-nav-page .sv-card' },
+  notifications: { selector: 'sv-notification-page :is(.sv-row, .sv-empty)' },
   setting: { selector: 'sv-setting-page .identity' },
   pos: TILES,
 };

@@ -3,10 +3,12 @@ import { build } from 'esbuild';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { buildPrograms } from '../scripts/build.mjs';
 import { makeShop } from './lib/shop.mjs';
-import { ms, root, temporaryFolder } from './lib/tools.mjs';
+import { load, ms, root, temporaryFolder } from './lib/tools.mjs';
 
 const SALES = 1000;
+const REPEATED_SALES = 100;
 
 export default async function measure(row) {
   const folder = path.join(root, 'node_modules/.cache', `savanto-sale-${process.pid}`);
@@ -28,16 +30,31 @@ export default async function measure(row) {
   const seller = path.join(folder, 'seller.mjs');
   const asked = 'process.argv.slice(2).map(text => JSON.parse(text))';
   writeFileSync(seller, `import { sellUntilKilled } from './sale.mjs'; await sellUntilKilled(...${asked});`);
-  const { measureSales, sellThroughKills } = await import(pathToFileURL(outfile).href);
+  const { measureSales, sellThroughKills, sellThroughServerKills, sellWithRepeats } = await import(
+    pathToFileURL(outfile).href
+  );
 
   const { items, prices, lots } = makeShop({ receipts: 0 });
   const { online, cut } = await measureSales([...items, ...prices, ...lots], items, 300);
   row('a paid sale on disk, with a network', '95 % within 50 ms', ms(online), online <= 50);
   row('a paid sale on disk, the network just lost', '95 % within 50 ms', ms(cut), cut <= 50);
 
-  const { kills, sold, faults } = await sellThroughKills(SALES, seller, temporaryFolder());
-  const found = Object.entries(faults).filter(([, count]) => count !== 0);
-  const measured = found.length ? found.map(([fault, count]) => `${fault}: ${count}`).join(', ') : 'none';
-  const what = `host killed ${kills} times at random during ${sold.toLocaleString('en')} sales`;
-  row(what, 'no sale lost, doubled or half there', measured, !found.length);
+  const withoutFaults = (what, goal, { sold, faults }) => {
+    const found = Object.entries(faults).filter(([, count]) => count !== 0);
+    const measured = found.map(([fault, count]) => `${fault}: ${count}`).join(', ') || 'no difference';
+    row(`${what} during ${sold.toLocaleString('en')} sales`, goal, measured, !found.length);
+  };
+  const whole = 'no sale lost, doubled or half there';
+  const ofHost = await sellThroughKills(SALES, seller, temporaryFolder());
+  withoutFaults(`host killed ${ofHost.kills} times at random`, whole, ofHost);
+
+  await buildPrograms();
+  const server = await (await load('tests/support/server.ts')).Server.open();
+  const credentials = { email: 'bench@shop.test', password: 'opensesame' };
+  await server.register(credentials.email, credentials.password);
+  const ofServer = await sellThroughServerKills(SALES, { server, credentials }).finally(() => server.close());
+  withoutFaults(`server killed ${ofServer.kills} times at random`, whole, ofServer);
+
+  const repeats = 'every message delivered ten times, with answers cut,';
+  withoutFaults(repeats, 'identical stock and totals', await sellWithRepeats(REPEATED_SALES));
 }
