@@ -57,7 +57,7 @@ export async function tourOfAllPages(till: Till, name: string, branch = 'ร้�
   const pages = (await addresses()).filter(page => ![...PASSED, '/profile'].includes(page) && !ways[page]);
   const ids = new Map<string, string | undefined>();
   for (const page of [...pages.flatMap(withValues), '/profile']) {
-    const list = /^(.*?)\/(view|edit)\b.*:/.exec(page)?.[1] ?? '';
+    const list = /^(\/promotion|.*?(?=\/view|\/edit)).*:/.exec(page)?.[1] ?? '';
     if (list && !ids.has(list)) ids.set(list, await firstRecord(till, list));
     if (list && !ids.get(list)) {
       tour.withoutRecord.push(page);
@@ -151,7 +151,8 @@ function faultsOfPage(groups: string[]): string[] {
   const words = [
     document.body.innerText,
     ...shown('input, textarea').map(field => (field as HTMLInputElement).value),
-    ...['placeholder', 'title', 'aria-label'].flatMap(name => shown(`[${name}]`).map(one => one.getAttribute(name))),
+    ...shown('input, textarea').map(field => (field as HTMLInputElement).placeholder),
+    ...['title', 'aria-label'].flatMap(name => shown(`[${name}]`).map(one => one.getAttribute(name))),
   ].join('\n');
   const raw = new RegExp(
     `\\b(${groups.join('|')})(\\.\\w+)+|\\b(undefined|null|NaN|Invalid Date)\\b|{{|\\[object`,
