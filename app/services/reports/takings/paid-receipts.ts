@@ -7,6 +7,9 @@ import { reported } from '../../shared';
 import { ReportRefusal, type ReportPeriod, type ReportWork } from '../report-generator';
 import { isTooLong } from './sales-period';
 
+/** Server, host and page then work side by side, each on another day. */
+const DAYS_AHEAD = 3;
+
 const isStanding = ({ _deleted, status }: StoredReceipt): boolean =>
   !_deleted && status !== 'canceled_and_return' && status !== 'canceled_and_no_return';
 
@@ -24,15 +27,23 @@ export class PaidReceipts {
     if (isTooLong(period)) throw new ReportRefusal('days');
     const { branchId } = work;
     const days = eachDayOfInterval(period);
+    const asked: Promise<StoredReceipt[]>[] = [];
+    const askFor = (day: Date) => {
+      const receipts = this.paidBetween(
+        branchId,
+        max([day, period.start]).toJSON(),
+        min([endOfDay(day), period.end]).toJSON(),
+      );
+      // A failure is met in its day's turn, unless an earlier one has ended the work.
+      receipts.catch(() => undefined);
+      asked.push(receipts);
+    };
+    days.slice(0, DAYS_AHEAD).forEach(askFor);
     let count = 0;
     for (const [index, day] of days.entries()) {
       work.reading(index, days.length);
-      const [startDate, endDate] = [max([day, period.start]).toJSON(), min([endOfDay(day), period.end]).toJSON()];
-      const receipts = await reported(
-        '[109.005]',
-        { branchId, startDate, endDate },
-        this.paidBetween(branchId, startDate, endDate),
-      );
+      const receipts = await reported('[109.005]', { branchId, day: day.toJSON() }, asked.shift()!);
+      if (index + DAYS_AHEAD < days.length) askFor(days[index + DAYS_AHEAD]);
       for (const receipt of receipts.filter(isStanding)) {
         take(receipt);
         count++;
