@@ -9,6 +9,9 @@ export const SALE_REGISTERS = ['report10', 'report11', 'report12', 'report13'];
 /** Their forms name the lot, so each lot of a sale has a line of its own. */
 const BY_LOT = ['report10', 'report11'];
 
+/** A register as the law calls it: "report11" is form ข.ย.11. Any other slug is its own name. */
+export const getReportName = (slug: string): string => slug.replace(/^report(9|1[0-3])$/, 'ข.ย.$1');
+
 /** One line of a drug register. */
 export interface RegisterLine {
   date: string;
@@ -135,6 +138,6 @@ export function registerPlace(register: string, moment: Date, utcOffsetMinutes?:
     day,
     timeFormat: day.slice(0, 7).replace('-', ''),
     date: shopDayOf(first, utcOffsetMinutes).start.toISOString(),
-    name: `ข.ย.${register.replace('report', '')} ${monthName.format(new Date(first))} ${day.slice(0, 4)}`,
+    name: `${getReportName(register)} ${monthName.format(new Date(first))} ${day.slice(0, 4)}`,
   };
 }

@@ -1,10 +1,9 @@
 import { formatNumber } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
-import { toNumber } from '../../../contracts/rules';
+import { getReportName, toNumber } from '../../../contracts/rules';
 import type { PosItem } from '../../core/documents';
 import type { Category } from '../../core/records';
 import { I18nService } from '../../platform/texts';
-import { ReportTextPipe } from '../../widgets/label-papers';
 import { COST_GOODS } from '../form/product-values';
 import { RecordFacts, type Fact } from '../../widgets/page-parts';
 import { ItemTypeTextPipe } from './item-type-text-pipe';
@@ -57,10 +56,9 @@ export class ItemInformation {
 
   protected readonly medicine = computed((): Fact[] => {
     const item = this.item();
-    const registers = new ReportTextPipe();
     return [
       fact('treatment_classes', item.treatmentClasses?.join(', ')),
-      fact('report', item.reports?.map(report => registers.transform(report)).join(', ')),
+      fact('report', item.reports?.map(getReportName).join(', ')),
       fact('content.dosage_unit_name', item.dosageUnitName),
       fact('content.how', item.takeDescription1),
       fact('content.dosage', item.takeDescription2),

@@ -6,6 +6,3 @@ export function invalidReport(receipt: Pick<Receipt, 'to' | 'items'>): DocumentL
   if (receipt.to?._id) return undefined;
   return receipt.items.find(({ reports }) => reports?.some(slug => SALE_REGISTERS.includes(slug)));
 }
-
-/** A register as the law calls it: "report11" is form ข.ย.11. */
-export const getReportName = (slug: string): string => slug.replace(/^report(9|1[0-3])$/, 'ข.ย.$1');

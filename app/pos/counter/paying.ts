@@ -2,7 +2,7 @@ import { formatCurrency } from '@angular/common';
 import { Injectable, LOCALE_ID, inject, signal } from '@angular/core';
 import { format } from 'date-fns';
 import { Subject, firstValueFrom } from 'rxjs';
-import { toNumber, toSatang } from '../../../contracts/rules';
+import { getReportName, toNumber, toSatang } from '../../../contracts/rules';
 import { CacheStore } from '../../core/database';
 import type { Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
@@ -20,7 +20,7 @@ import { CustomerDisplayBridge, type PromptPayAccount } from './customer-display
 import { DayReports } from './day-reports';
 import type { Payment } from './kept-payments';
 import { OpenReceipts } from './open-receipts';
-import { getReportName, invalidReport } from './pay-checks';
+import { invalidReport } from './pay-checks';
 import { SaleDate } from './sale-date';
 import { SaleSettings } from './sale-settings';
 import { Turns } from './turns';
