@@ -106,12 +106,18 @@ export type StockLot = Bookkeeping & {
   refId?: string;
   receipt?: { _id?: string; documentNo?: string; paidAt?: string | null };
   deliveryNote?: { _id?: string; documentNo?: string; sentDate?: string | null };
-  /** With the supplier. */
-  goodsReceipt?: DocumentLink & { from?: { _id?: string | null; name?: string | null } };
+  goodsReceipt?: SupplierLink;
   purchaseOrder?: DocumentLink;
+  /** Of goods that a cancelled sale gave back: how they had come into the branch. */
+  arrival?: LotArrival;
   user?: PersonLink | null;
   sumInStock?: number | null;
 };
+
+export type LotArrival = { addedQuantity?: number; date?: RecordDate; goodsReceipt?: SupplierLink };
+
+/** A goods receipt, with its supplier. */
+type SupplierLink = DocumentLink & { from?: { _id?: string | null; name?: string | null } };
 
 /** What a drug label says. */
 export type ItemContent = {

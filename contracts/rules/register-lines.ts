@@ -1,5 +1,5 @@
 import { toNumber, withoutNoise } from './numbers';
-import type { DocumentLink, Party, StockLot, StoredReceipt, StoredReceiptLine } from './records';
+import type { DocumentLink, LotArrival, Party, StockLot, StoredReceipt, StoredReceiptLine } from './records';
 import { shopDay, shopDayOf } from './shop-day';
 import { soldLines } from './sold-lines';
 
@@ -24,7 +24,7 @@ export interface RegisterLine {
   quantity: number;
   manufacturer: string;
   /** Of the lot, what the register prints: a day's record is written anew with every sale in it. */
-  stock: Pick<StockLot, 'lotNo' | 'addedQuantity' | 'date' | 'goodsReceipt'> | null;
+  stock: (Pick<StockLot, 'lotNo'> & LotArrival) | null;
   /** "deleted": the line is not printed. */
   status: '' | 'deleted';
   /** A line of a sale names its receipt; one of a purchase, its goods receipt and that one's order. */
@@ -71,6 +71,10 @@ interface Share {
   lot?: StockLot | null;
 }
 
+/** A return is no delivery: goods that came back stay on the sheet of the lot that they were first sold from. */
+export const arrivalOf = ({ arrival, addedQuantity, date, goodsReceipt }: StockLot): LotArrival =>
+  arrival ?? { addedQuantity, date, goodsReceipt };
+
 /** What a receipt enters into the registers. */
 export function registerEntries(receipt: StoredReceipt): RegisterEntries[] {
   const sold = soldLines(receipt).filter(line => toNumber(line.quantity));
@@ -90,7 +94,7 @@ export function registerEntries(receipt: StoredReceipt): RegisterEntries[] {
 /** They add up to the line's quantity. Until the sale is settled, all of it counts to the lot that the till showed. */
 function sharesOf(line: StoredReceiptLine): Share[] {
   let left = toNumber(line.quantity);
-  if (!line.useStocks?.length) return [{ quantity: left, lot: line.stocks?.[0] ?? line.stock }];
+  if (!line.useStocks?.length) return [{ quantity: left, lot: line.stock ?? line.stocks?.[0] }];
   const shares: Share[] = [];
   // What was sold beyond the stock came from no lot.
   for (const lot of line.useStocks.filter(({ negative }) => !negative)) {
@@ -120,9 +124,7 @@ function saleLine(
     lotNo: lot?.lotNo || typed,
     quantity,
     manufacturer: line.manufacturer ?? '',
-    stock: lot
-      ? { lotNo: lot.lotNo, addedQuantity: lot.addedQuantity, date: lot.date, goodsReceipt: lot.goodsReceipt }
-      : null,
+    stock: lot ? { lotNo: lot.lotNo, ...arrivalOf(lot) } : null,
     status: receipt._deleted || String(receipt.status).startsWith('canceled') ? 'deleted' : '',
     receipt: { _id: receipt._id ?? '', documentNo: receipt.documentNo },
   };

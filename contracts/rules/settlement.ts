@@ -72,6 +72,7 @@ const USED_FIELDS = [
   'expiredDate',
   'addedQuantity',
   'goodsReceipt',
+  'arrival',
 ] as const;
 
 /** The unit is named as it was sold: lots keep the name that it had when they came in. */

@@ -66,6 +66,28 @@ it('holds what was bought and sold, once and in the order of days, as the stock 
   expect(card.data.reduce((sum, { quantity }) => sum + quantity, 0)).toBe(4 + 6 - (2 + 1 + 3 + 2));
 });
 
+it('keeps returned goods on the sheet of their delivery, and gives no lot to what was sold beyond the stock', async () => {
+  shop = await openTestShop();
+  const receipts = shop.get(ReceiptServices);
+  const item = await stocked(shop, [], CONTROLLED);
+  await receive(item);
+  for (const status of ['canceled_and_return', 'canceled_and_return', 'canceled_and_no_return'] as const) {
+    const id = await sell(shop, sale(item, 4, 'Anan', may(20)));
+    await receipts.cancel(await firstValueFrom(receipts.getReceiptByOnline(id)), status);
+  }
+  await sell(shop, sale(item, 7, 'Busaba', may(21)));
+
+  const [{ _id }] = await monthsOf('report10');
+  const { items } = await shop.get(ReportServices).getReport(_id, 'report10');
+  const delivery = { date: may(2).toISOString(), goodsReceipt: { documentNo: 'GR1' } };
+  const regretted = { quantity: 4, status: 'deleted', stock: { ...delivery, lotNo: 'A', addedQuantity: 4 } };
+  expect(items).toMatchObject([
+    ...[regretted, regretted, regretted],
+    { quantity: 6, status: '', stock: { ...delivery, lotNo: 'B', addedQuantity: 6 } },
+    { quantity: 1, status: '', lotNo: '', stock: null },
+  ]);
+});
+
 it('lists the months of the shop’s year, of one branch and one register', async () => {
   shop = await openTestShop();
   const item = await stocked(shop, [9], CONTROLLED);

@@ -1,4 +1,10 @@
-import type { ReceiptStatus, StockLot, StoredReceipt, UnitRecord } from '../../../contracts/rules';
+import {
+  arrivalOf,
+  type ReceiptStatus,
+  type StockLot,
+  type StoredReceipt,
+  type UnitRecord,
+} from '../../../contracts/rules';
 import type { Receipt } from '../../core/documents';
 import { Logger } from '../../core/logger';
 import { isPresent } from '../../core/records';
@@ -83,6 +89,7 @@ function returnedLot(
     date: now,
     quantity: lot.quantity,
     addedQuantity: lot.quantity,
+    arrival: arrivalOf(lot),
     remark: `คืนสินค้าจากใบเสร็จ "${documentNo}"`,
     lotNo: lot.lotNo || '',
     manufacturedDate: lot.manufacturedDate || '',

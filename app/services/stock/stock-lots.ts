@@ -112,7 +112,7 @@ export class StockLots {
             item,
             unit,
             branch,
-            { ...copy, addedQuantity: quantity, date: now },
+            { ...copy, addedQuantity: quantity, date: now, arrival: undefined },
             false,
           );
           const after: Lot = { ...before, quantity: rest };
