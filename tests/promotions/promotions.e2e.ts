@@ -50,6 +50,12 @@ it('sells at the price of the promotion that runs and stands first, and names it
   expect(await till.texts(`${VIEW} tbody tr`)).toEqual([expect.stringMatching(/^1 Aa Para.*฿30.00 \(-14.29%\)$/)]);
   await till.press('ปิด', VIEW);
   await createDiscount(till, { name: 'Para day', product: 'Aa Para', price: 25 });
+  // From its percentage, 28.57, the price would be 25.001.
+  await editPromotion(till, 'Para day');
+  await till.click('[data-customer-type=irregular_customer] input[name=discountedPercentage]');
+  await till.scan(ZINC);
+  await till.press('ยืนยัน', FORM);
+  await till.sees('฿25.00 (-28.57%)', VIEW);
 
   await toCounter(till);
   await ringUp(till, PARA);

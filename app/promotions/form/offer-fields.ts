@@ -1,5 +1,6 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { ScannerService } from '../../platform/scanner';
 import { FigureField } from './figure-field';
 import type { Offer } from './offer';
 
@@ -38,4 +39,13 @@ export class OfferFields {
   /** Of its product, among so many. */
   readonly position = input.required<number>();
   readonly count = input.required<number>();
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // A stray scan is taken out of its field, but the other one has followed it: 20 baht would come back as 20.001.
+    const scans = inject(ScannerService).undoScans(() =>
+      element.contains(document.activeElement) ? this.offer().remember() : undefined,
+    );
+    inject(DestroyRef).onDestroy(() => scans.unsubscribe());
+  }
 }

@@ -28,6 +28,15 @@ export class Offer {
     this.price.type(String(rounded(this.pricePerUnit * (1 - this.percentage.value() / 100), 3)));
   }
 
+  /** Gives the way back to both fields as they stand now. */
+  remember(): () => void {
+    const [price, percentage] = [this.price.text(), this.percentage.text()];
+    return () => {
+      this.price.text.set(price);
+      this.percentage.text.set(percentage);
+    };
+  }
+
   /** Whether it takes something off, and not everything. From then on its fields show their faults. */
   check(): boolean {
     touch([this.price, this.percentage]);
