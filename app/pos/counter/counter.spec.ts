@@ -27,6 +27,7 @@ describe('promotions', () => {
   const prices = [{ customerType: 'irregular_customer', discountedPrice: 9 }];
   const promotions = itemPromotionsOf([
     { _id: 'add-on', promotionType: 'add-on', items: [strip] },
+    { _id: 'unticked', promotionType: 'discount', items: [{ ...strip, prices: [{ ...prices[0], selected: false }] }] },
     { _id: 'discount', promotionType: 'discount', items: [{ ...strip, prices }] },
     { _id: 'bundle', promotionType: 'bundle', items: [strip], data: [{ quantity: 3, percentage: 10 }] },
   ]);

@@ -18,11 +18,14 @@ export interface ActivePromotion {
 /** Under "product:unit" the promotion that the counter applies, under "promotion:product:unit" each one. */
 export type ItemPromotions = Record<string, ItemPromotion>;
 
-/** What a sale line carries of a promotion. One that changes no price, an add-on, leaves it nothing. */
+/**
+ * What a sale line carries of a promotion. One that changes no price leaves it nothing: an add-on, or a discount
+ * that offers this unit to no type of customer.
+ */
 export function createItemPromotion(promotion: ActivePromotion, item: PromotedItem): ItemPromotion {
   const { _id, name, promotionType, data, customerTypes } = promotion;
   if (promotionType === 'bundle') return { _id, name, promotionType, data: data as PromotionTier[], customerTypes };
-  if (promotionType !== 'discount') return {};
+  if (promotionType !== 'discount' || !item.prices?.some(({ selected }) => selected !== false)) return {};
   const prices: ItemPromotion['prices'] = {};
   for (const { customerType, selected, discountedPrice, discountedPercentage } of item.prices ?? [])
     if (customerType)
