@@ -10,6 +10,7 @@ import {
 } from '../../../contracts/rules';
 import { ProductPriceCache } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
+import { promotionsFollowing } from '../promotions';
 import { editRecord, failure, recordsOfProducts, reported, requireRecord, timeStamp, type Stored } from '../shared';
 import { defaultPrice } from './default-price';
 import { ItemHistories } from './item-histories';
@@ -25,7 +26,7 @@ const PENDING_LOTS = 'inventory_stocks:pending:';
 
 const COMPARED = ['barcode', 'contains', 'costPerUnit', 'min', 'name', 'sku', 'shelf', 'rows'];
 
-/** Units of measure, which live inside their product. Its prices and lots follow them in the same write. */
+/** Units of measure, which live inside their product. Its prices, lots and promotions follow them in the same write. */
 @Injectable({ providedIn: 'root' })
 export class ItemUnits {
   private readonly db = inject(LocalDatabase);
@@ -89,6 +90,7 @@ export class ItemUnits {
           others: [
             ...renamed.map(price => ({ ...price, unitName: name })),
             ...lots.filter(({ unitName }) => unitName !== name).map(lot => renamedLot(lot, name)),
+            ...(await promotionsFollowing(this.db, stored._id, before.name, name)),
           ],
           cloud: [
             this.histories.entry({
@@ -126,7 +128,8 @@ export class ItemUnits {
       () => this.readItem('deleteUnit', item, unit),
       async stored => {
         const units = stored.units ?? [];
-        if (!units.some(({ _id }) => _id === unit._id)) throw failure('not_found_unit', 'deleteUnit', { units, unit });
+        const gone = units.find(({ _id }) => _id === unit._id);
+        if (!gone) throw failure('not_found_unit', 'deleteUnit', { units, unit });
         const prices = (await this.pricesOf(stored, unit)).filter(({ branch }) => branch);
         const lots = await this.lotsOf(stored, unit, LOTS);
         return {
@@ -134,7 +137,10 @@ export class ItemUnits {
             stored,
             units.filter(({ _id }) => _id !== unit._id),
           ),
-          others: [...prices, ...lots].map(({ _id, _rev }) => ({ _id, _rev, _deleted: true })),
+          others: [
+            ...[...prices, ...lots].map(({ _id, _rev }) => ({ _id, _rev, _deleted: true })),
+            ...(await promotionsFollowing(this.db, stored._id, gone.name)),
+          ],
           cloud: [
             ...lots.flatMap(traceLot),
             this.histories.entry({

@@ -8,7 +8,7 @@ import { readDate } from '../../core/utils';
 import { againOnConflict, editRecord, readRecord, report, timeStamp, type Stored } from '../shared';
 import { statusOn, type PromotionStatus } from './promotion-status';
 
-const PROMOTIONS = 'promotions';
+export const PROMOTIONS = 'promotions';
 
 export type PromotionRecord = {
   _id: string;

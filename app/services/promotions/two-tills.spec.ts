@@ -1,6 +1,7 @@
 import { addDays } from 'date-fns';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
+import { InventoryServices } from '../products';
 import { PromotionServices } from '.';
 
 let shop: TestShop;
@@ -40,4 +41,22 @@ it('brings prices, order and deletions to another till, whose stale list undoes 
 
   expect(await pulled(other)).toEqual(['c 30', 'a 25']);
   expect(await pulled(shop)).toEqual(['c 30', 'a 25']);
+});
+
+it('follows a unit to its new name, and leaves no price behind for the next unit of that name', async () => {
+  const [items, promotions] = [shop.get(InventoryServices), shop.get(PromotionServices)];
+  const item = await items.createItem({ name: 'Para', displayName: 'Para', defaultUnitName: 'แผง' });
+  const box = await items.addUnit(item, { name: 'กล่อง', contains: 10 });
+  const entry = (_id: string, name: string) => ({ _id, key: `${_id}_${name}`, unitName: name, unit: { name } });
+  const others = [entry(item._id, 'แผง'), entry('items:other', 'กล่อง')];
+  const { _id } = (await promotions.createPromotion({
+    ...form('box', 0),
+    items: [entry(item._id, 'กล่อง'), ...others],
+  })) as { _id: string };
+
+  await items.updateUnit(item, { _id: box._id, name: 'แพ็ก' });
+  expect(await promotions.getPromotion(_id)).toMatchObject({ items: [entry(item._id, 'แพ็ก'), ...others] });
+  await items.deleteUnit(item, box);
+  expect(await promotions.getPromotion(_id)).toMatchObject({ items: others });
+  await promotions.deletePromotion(_id);
 });

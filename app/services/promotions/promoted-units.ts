@@ -1,0 +1,37 @@
+import type { UnitRecord } from '../../../contracts/rules';
+import type { LocalDatabaseApi } from '../../core/database';
+import type { Stored } from '../shared';
+import { PROMOTIONS, type PromotionRecord } from './promotion-services';
+import { statusOn } from './promotion-status';
+
+type Entry = PromotionRecord['items'][number] & { unit?: UnitRecord | null };
+
+/**
+ * A promotion knows a unit by its name. These are the promotions, not yet over, as they must be once that unit has a new
+ * name or, without one, is gone: otherwise they would end unnoticed, and pass to the next unit that is called so.
+ */
+export async function promotionsFollowing(
+  db: LocalDatabaseApi,
+  itemId: string,
+  unitName: string | undefined,
+  name?: string,
+): Promise<Stored<PromotionRecord>[]> {
+  if (name === unitName) return [];
+  const isOfIt = ({ _id, unit }: Entry) => _id === itemId && unit?.name === unitName;
+  const renamed = (entry: Entry) => ({
+    ...entry,
+    key: `${itemId}_${name}`,
+    unitName: name,
+    unit: { ...entry.unit, name },
+  });
+  const follow = (entries: Entry[]) =>
+    entries.flatMap<Entry>(entry => (!isOfIt(entry) ? entry : name ? renamed(entry) : []));
+
+  const { rows } = await db.get<Stored<PromotionRecord>>(PROMOTIONS);
+  return rows.flatMap(({ doc }) => {
+    if (!doc || statusOn(new Date(), doc) === 'completed') return [];
+    const { items = [], secondaryItems } = doc;
+    if (![...items, ...(secondaryItems ?? [])].some(isOfIt)) return [];
+    return { ...doc, items: follow(items), secondaryItems: secondaryItems && follow(secondaryItems) };
+  });
+}
