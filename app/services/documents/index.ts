@@ -1,3 +1,4 @@
+export * from './deed-fault';
 export * from './document-deed';
 export * from './document-kinds';
 export * from './document-records';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { Condition, FieldMap } from '../../../contracts/cloud';
 import { MAIN_BRANCH, type ItemRecord } from '../../../contracts/rules';
 import type { DocumentLine, GoodsReceipt } from '../../core/documents';
-import { Logger } from '../../core/logger';
+import { ErrorReporter, Logger } from '../../core/logger';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
 import { TradeDocumentServices, documentModel } from '../documents';
 import { InventoryServices } from '../products';
@@ -160,6 +160,18 @@ it('adds nothing when the lines were edited meanwhile, or a product or unit is g
     await expect(add(await received(line(1), line(1, fault)))).rejects.toMatchObject({ code });
   expect(await booked()).toEqual(NOTHING);
   expect(await stored('goods_receipts', ['status', '==', 'added'])).toEqual([]);
+});
+
+it('reports an adding or a register entry that went wrong, but no refusal', async () => {
+  vi.spyOn(Logger, 'error').mockImplementation(() => {});
+  const reports = vi.spyOn(ErrorReporter, 'report');
+  const document = await received(line(5));
+  vi.spyOn(shop.dbCloud, 'commitConfirmed').mockRejectedValueOnce({ status: 500 });
+  await expect(add(document)).rejects.toEqual({ status: 500 });
+  await add(document);
+  await expect(add(document)).rejects.toMatchObject({ reason: 'locked' });
+  await expect(service.generateReportFromGoodsReceipt(['goods_receipts:none'])).rejects.toEqual({ ok: false });
+  expect(reports.mock.calls.map(([{ code }]) => code)).toEqual(['[121.004]', '[155.002]']);
 });
 
 it('counts the goods once the line is back that broke in the middle of the adding', async () => {

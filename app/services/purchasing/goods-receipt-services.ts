@@ -4,8 +4,8 @@ import { MAIN_BRANCH, type BranchLink, type Party } from '../../../contracts/rul
 import type { GoodsReceipt, PurchaseOrder } from '../../core/documents';
 import { AuthServices } from '../../platform/auth';
 import { RestClient } from '../../platform/cloud';
-import { DocumentRefusal, TradeDocumentServices, documentModel, isLocked, linkTo } from '../documents';
-import { hasToken, withFreshToken } from '../shared';
+import { DocumentRefusal, TradeDocumentServices, documentModel, isLocked, linkTo, reportDeedFault } from '../documents';
+import { hasToken, reported, withFreshToken } from '../shared';
 import type { GoodsReceiptStockLine } from './received-lines';
 import { ReceivedStock, type ReceivedLots } from './received-stock';
 
@@ -81,18 +81,20 @@ export class GoodsReceiptServices {
     } catch (error) {
       if (booked && error instanceof DocumentRefusal && error.reason === 'unconfirmed')
         void this.stock.arriveIfTaken(booked);
+      reportDeedFault('[121.004]', error, { goodsReceiptId: shown._id });
       throw error;
     }
   }
 
   /** Has the server enter goods receipts into the register of purchases. False without a token. */
   generateReportFromGoodsReceipt(ids: string[]): Promise<boolean> {
-    return withFreshToken(async isForced => {
+    const entered = withFreshToken(async isForced => {
       if (!(await hasToken(this.auth, isForced))) return false;
       const answer = await this.rest.post('reports/generate/goods_receipt', { ids }, { behindOutbox: true });
       if (!answer.ok) throw answer;
       return true;
     });
+    return reported('[155.002]', { ids }, entered);
   }
 }
 

@@ -18,11 +18,12 @@ import {
   documentModel,
   isLocked,
   linkTo,
+  reportDeedFault,
   type DocumentDeed,
   type DocumentModels,
 } from '../documents';
 import { ReceiptReport, ReceiptServices, type SoldLot } from '../sale';
-import { report, statusOf } from '../shared';
+import { statusOf } from '../shared';
 import { DeliveredStock } from './delivered-stock';
 import { createCustomerHistory } from './delivery-records';
 import {
@@ -79,7 +80,7 @@ export class SalesDocumentServices {
   }
 
   /** Bills a delivery note. Its goods leave the stock the first time only; nobody waits for their settlement. */
-  async deliver(seen: DeliveryNote, header: BillingHeader, issuer: Issuer): Promise<Delivery> {
+  async deliver(seen: DeliveryNote, header: BillingHeader, issuer: Issuer, faultCode = '[160.001]'): Promise<Delivery> {
     let lots: SoldLot[] = [];
     try {
       const delivery = await this.documents.perform(async deed => {
@@ -106,6 +107,7 @@ export class SalesDocumentServices {
       return delivery;
     } catch (error) {
       if (error instanceof DocumentRefusal && error.reason === 'unconfirmed') void this.stock.settleIfTaken(lots);
+      reportDeedFault(faultCode, error, { _id: seen._id });
       throw error;
     }
   }
@@ -120,13 +122,12 @@ export class SalesDocumentServices {
         continue;
       }
       try {
-        outcome.list.push(await this.deliver(deliveryNote, header, issuer));
+        outcome.list.push(await this.deliver(deliveryNote, header, issuer, '[136.001]'));
       } catch (error) {
         const refusal = error instanceof DocumentRefusal ? error : undefined;
         outcome.failed.push({ deliveryNote, refusal });
         // Each of the others would wait its full time for the same silence.
         isLineDown = refusal ? refusal.reason === 'unconfirmed' : statusOf(error) === 0;
-        if (!refusal && !isLineDown) report('[136.001]', error, { _id: deliveryNote._id });
       }
     }
     return outcome;
