@@ -1,7 +1,6 @@
 import warning from '../../../../assets/i18n/en-US/warning.json';
 import app from '../../../../assets/i18n/en-US/app.json';
 import paymentChannels from '../../../../assets/i18n/en-US/payment_channels.json';
-import selectorType from '../../../../assets/i18n/en-US/selector_type.json';
 import itemTypes from '../../../../assets/i18n/en-US/item_types.json';
 import items from '../../../../assets/i18n/en-US/items.json';
 import sidebar from '../../../../assets/i18n/en-US/sidebar.json';
@@ -21,7 +20,6 @@ import multipleItemTypeSelector from '../../../../assets/i18n/en-US/multiple_ite
 import productSelector from '../../../../assets/i18n/en-US/product_selector.json';
 import preloader from '../../../../assets/i18n/en-US/preloader.json';
 import printOptions from '../../../../assets/i18n/en-US/print_options.json';
-import treatmentClassSelector from '../../../../assets/i18n/en-US/treatment_class_selector.json';
 import unit from '../../../../assets/i18n/en-US/unit.json';
 import weightUnit from '../../../../assets/i18n/en-US/weight_unit.json';
 import auth from '../../../../assets/i18n/en-US/auth.json';
@@ -76,7 +74,6 @@ export default {
   warning,
   app,
   payment_channels: paymentChannels,
-  selector_type: selectorType,
   item_types: itemTypes,
   items,
   sidebar,
@@ -96,7 +93,6 @@ export default {
   product_selector: productSelector,
   preloader,
   print_options: printOptions,
-  treatment_class_selector: treatmentClassSelector,
   unit,
   weight_unit: weightUnit,
   auth,

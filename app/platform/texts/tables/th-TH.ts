@@ -1,7 +1,6 @@
 import warning from '../../../../assets/i18n/th-TH/warning.json';
 import app from '../../../../assets/i18n/th-TH/app.json';
 import paymentChannels from '../../../../assets/i18n/th-TH/payment_channels.json';
-import selectorType from '../../../../assets/i18n/th-TH/selector_type.json';
 import itemTypes from '../../../../assets/i18n/th-TH/item_types.json';
 import items from '../../../../assets/i18n/th-TH/items.json';
 import sidebar from '../../../../assets/i18n/th-TH/sidebar.json';
@@ -21,7 +20,6 @@ import multipleItemTypeSelector from '../../../../assets/i18n/th-TH/multiple_ite
 import productSelector from '../../../../assets/i18n/th-TH/product_selector.json';
 import preloader from '../../../../assets/i18n/th-TH/preloader.json';
 import printOptions from '../../../../assets/i18n/th-TH/print_options.json';
-import treatmentClassSelector from '../../../../assets/i18n/th-TH/treatment_class_selector.json';
 import unit from '../../../../assets/i18n/th-TH/unit.json';
 import weightUnit from '../../../../assets/i18n/th-TH/weight_unit.json';
 import auth from '../../../../assets/i18n/th-TH/auth.json';
@@ -76,7 +74,6 @@ export default {
   warning,
   app,
   payment_channels: paymentChannels,
-  selector_type: selectorType,
   item_types: itemTypes,
   items,
   sidebar,
@@ -96,7 +93,6 @@ export default {
   product_selector: productSelector,
   preloader,
   print_options: printOptions,
-  treatment_class_selector: treatmentClassSelector,
   unit,
   weight_unit: weightUnit,
   auth,
