@@ -72,13 +72,13 @@ it('shows a promotion’s products under its name, each with the unit that is pr
   const [first, second] = PRODUCTS.map((_, index) => ({ _id: idOf(index), unit: { name: 'ชิ้น' } }));
   const gone = { _id: 'items:gone', unit: { name: 'ชิ้น' } };
   const promotions = [
-    { name: 'A', promotionType: 'discount', items: [first!, gone, { ...second!, unit: { name: 'ลัง' } }, second!] },
+    { name: 'A', promotionType: 'discount', items: [gone, first!, { ...second!, unit: { name: 'ลัง' } }, second!] },
     { name: 'B', promotionType: 'add-on', items: [first!, second!] },
   ];
   const request = ItemActions.requestPOSItemsByPromotion({ promotions });
   const { items } = await pages.ask(request, ItemActions.requestedPOSItemsByPromotion);
   expect(items.map(({ index, name, headerText }) => [index, name, headerText])).toEqual([
-    [0, 'Aspirin', 'A'],
+    [1, 'Aspirin', 'A'],
     [3, 'Bandage', null],
     [4, 'Aspirin', 'B'],
     [5, 'Bandage', 'B'],

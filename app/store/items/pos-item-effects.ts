@@ -46,21 +46,19 @@ export class PosItemEffects {
   /** One tile for each promoted unit; its first one bears the promotion's name, of an add-on promotion every one. */
   private async promotionTiles(promotions: readonly ShownPromotion[]): Promise<ItemRow[]> {
     const promoted = promotions.flatMap(promotion =>
-      (promotion.items ?? [])
-        .filter(({ _id }) => _id)
-        .map((item, position) => ({
-          item,
-          promotion,
-          isHeader: position === 0 || promotion.promotionType === 'add-on',
-        })),
+      (promotion.items ?? []).filter(({ _id }) => _id).map(item => ({ item, promotion })),
     );
     const ids = promoted.map(({ item }) => item._id!);
     const read = await this.db.instance?.allDocs<ItemRecord>({ keys: ids, include_docs: true });
     const records = new Map(read?.rows.map(({ id, doc }) => [id, doc!]));
-    return promoted.flatMap(({ item, promotion, isHeader }, index) => {
+    const named = new Set<ShownPromotion>();
+    return promoted.flatMap(({ item, promotion }, index) => {
       const record = records.get(item._id!);
       const unit = record?.units?.find(({ name }) => name === item.unit?.name);
       if (!record || !unit) return [];
+      // The promotion's first product may have been deleted.
+      const isHeader = !named.has(promotion) || promotion.promotionType === 'add-on';
+      named.add(promotion);
       const only = { ...record, units: [unit] };
       const extra = { promotion, isHeader };
       return createNewItemInstance(only, item._id!, index, [], 'name', false, null, extra).newItem;
