@@ -16,6 +16,8 @@ export class UpdateOffers {
   initialApp = true;
   isAppUpdaterError = false;
   toastInstanceAppUpdate: HTMLIonToastElement | undefined;
+  /** The user waits for a download. A check that fails is nothing to interrupt a sale for. */
+  private isAccepted = false;
 
   private readonly app = inject(AppServices);
   private readonly bridge = inject(DesktopBridge);
@@ -32,7 +34,8 @@ export class UpdateOffers {
         void this.appUpdateAvailablePresent(String(message));
       } else if (action === 'download-progress')
         this.preloader.update({ currentBytes: message.transferred, totalBytes: message.total });
-      else if (action === 'error' && this.app.isUpdateAvailable) {
+      else if (action === 'error' && this.app.isUpdateAvailable && this.isAccepted) {
+        this.isAccepted = false;
         this.preloader.dismiss();
         void this.appUpdaterErrorAlert(message);
       }
@@ -42,6 +45,7 @@ export class UpdateOffers {
 
   async appUpdateAvailablePresent(version: string, now = false): Promise<void> {
     if (now) {
+      this.isAccepted = true;
       this.bridge.hostChannel?.send('app-update');
       return this.preloader.present();
     }
