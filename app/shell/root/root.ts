@@ -241,6 +241,8 @@ export class Root implements OnInit, OnDestroy {
     const isOnline = () => this.app.appStage.stage === 'online';
     if (isOnline() && !(await this.account.hasSyncStatus(account)) && isOnline()) {
       this.preloader.dismiss();
+      // Nobody may be there to answer: a new version must not lose its trial over that.
+      this.bridge.hostChannel?.send('main-first-page');
       await this.account.forceToOfflineMode();
     }
     this.currentUID = account;
