@@ -20,7 +20,8 @@ import { LiveWatches } from './live-watches';
 import { toFields } from './cloud-values';
 
 const BACKUPS = 'backups';
-const BACKUP_AFTER = 24 * 60 * 60 * 1000;
+/** Less than a day: a shop that opens a little earlier than yesterday gets its backup too. */
+const BACKUP_AFTER = 20 * 60 * 60 * 1000;
 const backupKey = () => `database:${DeviceInfo.uuid}`;
 
 type Refine<Doc = FieldMap> = (selection: CloudSelection<Doc>) => CloudSelection<Doc>;
