@@ -185,3 +185,7 @@ export interface MenuItem {
 }
 
 export type MenuTemplate = { label: string; items: MenuItem[] }[];
+
+/** So long the start waits for `main-uploaded-backup`. A backup that takes longer goes on beside the sales. */
+export const BACKUP_PATIENCE = 10_000;
+export const BACKUP_FAILED = 'เกิดข้อผิดพลาดระหว่างการสำรองข้อมูล โปรดติดต่อทีมผู้ดูแลระบบ';

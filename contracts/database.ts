@@ -1,9 +1,5 @@
 import type { CloudWrite, FieldMap } from './cloud';
 
-/** Who works at this computer, and for which branch. No backup carries them to another one. */
-export const CURRENT_USER = 'local:currentUser';
-export const CURRENT_BRANCH = 'local:currentBranch';
-
 /** Stamped like a collection, once all of them have come. Until then allergies or stock may be missing unnoticed. */
 export const FIRST_PULL = 'first_pull';
 

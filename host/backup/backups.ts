@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { hostname } from 'node:os';
 import path from 'node:path';
-import type { HostToPage } from '../../contracts/channels';
+import { BACKUP_FAILED, BACKUP_PATIENCE, type HostToPage } from '../../contracts/channels';
 import type { BackupAnswer } from '../../contracts/cloud-api';
 import type { CloudHost } from '../cloud';
 import { CloudError } from '../cloud/server-client';
@@ -25,8 +25,6 @@ export interface BackupParts {
   log(message: string, error?: unknown): void;
 }
 
-const FAILED = 'เกิดข้อผิดพลาดระหว่างการสำรองข้อมูล โปรดติดต่อทีมผู้ดูแลระบบ';
-
 /** The pages' requests for a backup and for a restore. Each is answered once, whatever fails. */
 export class Backups {
   private last: Promise<void> = Promise.resolve();
@@ -48,6 +46,7 @@ export class Backups {
     const { cloud, reply, warn, log } = this.parts;
     if (!job)
       return reply('main-uploaded-backup', { action: 'backup-failed', message: 'userUID or apiToken are unknown' });
+    const began = performance.now();
     const result = await job.files
       .start()
       .then(contents => job.files.uploadBackupFile(contents))
@@ -58,7 +57,9 @@ export class Backups {
     if (backupStatus !== true) {
       const detail = `(${message ?? JSON.stringify(result)})`;
       log(`The backup has failed ${detail}.`);
-      warn({ type: 'warning', title: 'แจ้งเตือน', message: FAILED, detail, buttons: ['ปิด'] });
+      // Later a box would take the keyboard, and with it a scan, from the sale: the page tells of it then.
+      if (performance.now() - began < BACKUP_PATIENCE)
+        warn({ type: 'warning', title: 'แจ้งเตือน', message: BACKUP_FAILED, detail, buttons: ['ปิด'] });
     }
     reply('main-uploaded-backup', { action: backupStatus === true ? 'backup-completed' : 'backup-failed', message });
   }

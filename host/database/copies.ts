@@ -1,5 +1,5 @@
 import SQLite, { type Database } from 'better-sqlite3';
-import { CURRENT_BRANCH, CURRENT_USER, FIRST_PULL } from '../../contracts/database';
+import { FIRST_PULL } from '../../contracts/database';
 import { afterAll } from './keys';
 import { isDamage } from './rescue';
 
@@ -31,7 +31,8 @@ export function prepareCopy(copy: string): Finding {
       return { fault: 'This is no shop’s database.' };
     db.pragma('journal_mode = DELETE');
     db.pragma('secure_delete = ON');
-    db.prepare('DELETE FROM documents WHERE id IN (?, ?)').run(CURRENT_USER, CURRENT_BRANCH);
+    // What belongs to one computer: who works there, for which branch, and whether it charges VAT.
+    db.prepare('DELETE FROM documents WHERE id BETWEEN ? AND ?').run('local:', afterAll('local:'));
     // Nobody sells with the allergies and the stock of the day of the backup.
     db.prepare('DELETE FROM collections WHERE name = ?').run(FIRST_PULL);
     const count = db.prepare('SELECT COUNT(*) FROM documents WHERE id BETWEEN ? AND ?').pluck();

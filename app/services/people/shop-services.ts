@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { type Observable, defer } from 'rxjs';
-import { CURRENT_BRANCH, CURRENT_USER, type Attachment, type StoredDocument } from '../../../contracts/database';
+import type { Attachment, StoredDocument } from '../../../contracts/database';
 import { keyOf } from '../../../contracts/rules';
 import { AttachmentService } from '../../core/attachments';
 import { LocalDatabase } from '../../core/database';
@@ -34,14 +34,14 @@ interface Choice {
 }
 
 const USER: Choice = {
-  document: CURRENT_USER,
+  document: 'local:currentUser',
   field: 'userId',
   fields: ({ name }) => ({ name }),
   codes: { replace: '[119.002]', first: '[119.003]', unread: '[119.004]' },
 };
 
 const BRANCH: Choice = {
-  document: CURRENT_BRANCH,
+  document: 'local:currentBranch',
   field: 'branchId',
   fields: ({ name }) => ({ shopName: name, branchName: name }),
   codes: { replace: '[119.005]', first: '[119.006]', unread: '[119.007]' },

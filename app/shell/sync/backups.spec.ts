@@ -7,14 +7,16 @@ import { buffer } from 'node:stream/consumers';
 import { firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { ZipFile } from 'yazl';
+import { BACKUP_FAILED, BACKUP_PATIENCE } from '../../../contracts/channels';
 import { ROUTES, SERVER_UNWELL } from '../../../contracts/cloud-api';
 import { Backups } from '../../../host/backup';
 import { CloudError, ServerClient } from '../../../host/cloud/server-client';
 import { DeviceInfo } from '../../core/attachments';
 import { Logger } from '../../core/logger';
-import { AlertServices, type AskOptions } from '../../platform/alerts';
+import { AlertServices, ToastService, type AskOptions } from '../../platform/alerts';
 import { AppServices, DesktopBridge } from '../../platform/host';
 import { ShopServices } from '../../services/people';
+import { ReceiptServices } from '../../services/sale';
 import { Settlement } from '../../services/sale/settlement';
 import { openTestShop, type TestShop, type TestTill } from '../../testing';
 import { branch, paid, sell, stockInCloud, stockOf, stocked, type Product } from '../../testing/counter';
@@ -31,7 +33,7 @@ const FULL = '/dev/full';
 /** A till whose pages are joined to the backups of its host. */
 class Computer {
   till!: TestTill;
-  /** What the host's message boxes and the page's questions have said. */
+  /** What the host's message boxes and the page's questions and notices have said. */
   readonly told: string[] = [];
   /** Whether the user takes the way that a question offers. */
   answer = () => false;
@@ -45,6 +47,7 @@ class Computer {
       provide: AlertServices,
       useValue: { ask: async ({ message }: AskOptions) => this.told.push(message) && this.answer() },
     },
+    { provide: ToastService, useValue: { danger: (message: string) => this.told.push(message) } },
     {
       provide: DesktopBridge,
       useValue: {
@@ -118,8 +121,9 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-it('backs each till up once a day, never a fresh one, and restores it without its member of staff', async () => {
+it('backs each till up once a day, never a fresh one, and restores it without its member of staff or VAT switch', async () => {
   await shop.get(ShopServices).setCurrentUserAndBranch({ _id: 'contacts:owner' }, branch);
+  await shop.db.commit([{ _id: 'local:pos_vat', hasVAT: false }]);
   expect(onServer()).toEqual([]);
   await first.start();
   await sell(shop, paid([[item, 2]]));
@@ -137,6 +141,7 @@ it('backs each till up once a day, never a fresh one, and restores it without it
       [get(ShopServices).getCurrentUser(), get(ShopServices).getCurrentBranch()].map(one => firstValueFrom(one)),
     );
   expect(await staffOf(second.till)).toEqual([null, null]);
+  expect((await second.till.db.get('local')).rows).toEqual([]);
   expect(await staffOf(shop)).toMatchObject([{ _id: 'contacts:owner' }, { _id: branch._id }]);
   expect([onServer().length, readdirSync(second.tmp(''))]).toEqual([1, []]);
   await second.start();
@@ -176,6 +181,39 @@ it.each([
   const { data } = await second.till.dbCloud.getDataListOnCloud('receipts', []);
   expect(data.map(({ _id }) => _id).sort()).toEqual([sold, unsent]);
   expect(await second.receipts()).toEqual([sold, unsent]);
+});
+
+it('leaves a sale cancelled that a further till finds unsent in the first one’s backup', async () => {
+  shop.network.breaksOff = ROUTES.commit;
+  const unsent = await sell(shop, paid([[item, 4]]), 'offline');
+  await first.ask('backUp');
+  shop.network.breaksOff = undefined;
+  await expect.poll(() => shop.store.outbox.size(), { timeout: 20_000 }).toBe(0);
+  await shop.get(Settlement).settle();
+  const receipts = shop.get(ReceiptServices);
+  await receipts.cancel(await firstValueFrom(receipts.getReceiptByOnline(unsent)), 'canceled_and_return');
+
+  const second = await freshComputer();
+  // Only the second start knows the branches, and sends the receipts that it takes for unsent.
+  await second.start();
+  await second.start();
+  await second.till.get(Settlement).settle();
+  const inCloud = await firstValueFrom(receipts.getReceiptByOnline(unsent));
+  const here = await firstValueFrom(second.till.get(ReceiptServices).getReceipt(unsent));
+  expect([inCloud.status, here.status]).toEqual(['canceled_and_return', 'canceled_and_return']);
+  expect([await stockOf(second.till, item), await stockInCloud(second.till, item)]).toEqual([17, 17]);
+});
+
+it('opens no box over the sales when a backup fails after the start has stopped waiting for it', async () => {
+  const { request } = shop.host;
+  const now = performance.now.bind(performance);
+  vi.spyOn(shop.host, 'request').mockImplementation((account, address, ...rest) => {
+    if (!address.startsWith(ROUTES.backup)) return request.call(shop.host, account, address, ...rest);
+    vi.spyOn(performance, 'now').mockImplementation(() => now() + BACKUP_PATIENCE);
+    return Promise.reject(new Error('Cut'));
+  });
+  await first.start();
+  await expect.poll(() => first.told).toEqual([BACKUP_FAILED]);
 });
 
 const troubles: [string, (computer: Computer, file: string) => void][] = [

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { verifyPin } from '../../access';
 import { Logger } from '../../core/logger';
+import { ToastService } from '../../platform/alerts';
 import { AppServices } from '../../platform/host';
 import { CustomerServices, ShopServices } from '../../services/people';
 import { openTestShop, type ShopOptions, type TestShop, type TestTill } from '../../testing';
@@ -10,7 +11,10 @@ import { SeedCategories } from '../starter';
 import { ShopPreparation } from './shop-preparation';
 
 // The titles are not looked at here.
-const providers = [{ provide: TranslateService, useValue: { instant: (key: string) => key } }];
+const providers = [
+  { provide: TranslateService, useValue: { instant: (key: string) => key } },
+  { provide: ToastService, useValue: {} },
+];
 const shops: TestShop[] = [];
 
 const openShop = async (options: ShopOptions = {}) => {
