@@ -1,4 +1,4 @@
-// Everything that must hold before a change lands: types, lint, tests of the parts, tests in a real window.
+// Everything that must hold before a change lands: types, lint, leftovers, tests of the parts, tests in a real window.
 import { spawn } from 'node:child_process';
 import { setUp } from './setup.mjs';
 
@@ -9,6 +9,7 @@ const steps = [
   ['types', node('scripts/types.mjs')],
   ['lint', node('node_modules/eslint/bin/eslint.js', '.', '--max-warnings', '0')],
   ['format', node('node_modules/prettier/bin/prettier.cjs', '--check', '--log-level', 'warn', '.')],
+  ['leftovers', node('node_modules/knip/bin/knip.js', '--no-progress')],
   ['build', node('scripts/build.mjs')],
   ['unit and service tests', node('node_modules/vitest/vitest.mjs', 'run')],
   ['tests in a window', node('node_modules/vitest/vitest.mjs', 'run', '--config', 'tests/vitest.config.ts')],
