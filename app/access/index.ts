@@ -1,2 +1,2 @@
 export { AccountExit } from './account-exit';
-export { hashPin, isPlainPin, verifyPin } from './pin/pin-hash';
+export { verifyPin } from './pin/pin-hash';

@@ -10,7 +10,7 @@ import { ItemView } from './view/item-view';
 
 const editing = { canActivate: [allowed('changeProducts', '/inventory')], canDeactivate: [LeavePageGuard] };
 
-export const InventoryRoutes: Routes = [
+const InventoryRoutes: Routes = [
   {
     path: '',
     component: InventoryPage,

@@ -34,7 +34,7 @@ import { routes } from './routes';
 registerLocaleData(localeThai, 'th-TH');
 
 /** The language in which this page load writes dates and numbers; a change takes effect with the next load. */
-export function pageLanguage(): 'th-TH' | 'en-US' {
+function pageLanguage(): 'th-TH' | 'en-US' {
   const isEnglish = localStorage.getItem('app_config_language') === 'en-US';
   setDefaultOptions({ locale: isEnglish ? enUS : th, weekStartsOn: 1 });
   return isEnglish ? 'en-US' : 'th-TH';

@@ -41,7 +41,7 @@ export const reducers = {
   ...storedReportReducers,
 };
 
-export const effects = [
+const effects = [
   CategoryEffects,
   ContactEffects,
   ContactSelectorEffects,

@@ -93,7 +93,7 @@ export class Till {
   }
 }
 
-export function place(id: string): { collection: string; key: string } {
+function place(id: string): { collection: string; key: string } {
   const colon = id.indexOf(':');
   return { collection: id.slice(0, colon), key: id.slice(colon + 1) };
 }

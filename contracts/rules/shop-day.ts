@@ -2,7 +2,7 @@ const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
 /** Thai time, which knows no summer time. */
-export const SHOP_UTC_OFFSET = 7 * 60;
+const SHOP_UTC_OFFSET = 7 * 60;
 
 export interface ShopDay {
   /** "YYYY-MM-DD" on the shop's calendar. */

@@ -9,7 +9,6 @@ import { databaseFolderName } from './folder';
 import { EngineStore } from './engine-store';
 
 export type * from './account-store';
-export { databaseFolderName } from './folder';
 export { BEGINNING } from './rescue';
 
 export interface DatabaseOptions {

@@ -2,7 +2,7 @@ import type { SerialPort } from 'serialport';
 import { withinTime } from '../within-time';
 
 /** ESC p: a pulse on the connector's pin 2, 25 on and 250 off, in steps of 2 ms. */
-export const DEFAULT_CODES = [27, 112, 0, 25, 250];
+const DEFAULT_CODES = [27, 112, 0, 25, 250];
 
 const WRITING_PATIENCE = 5_000;
 

@@ -39,4 +39,4 @@ export function messageBoxPage(box: MessageBox): string {
 
 export const cancelIdOf = ({ cancelId, buttons }: MessageBox) => cancelId ?? buttons.length - 1;
 
-export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, char => `&#${char.charCodeAt(0)};`);
+const escapeHtml = (text: string) => text.replace(/[&<>"']/g, char => `&#${char.charCodeAt(0)};`);

@@ -1,5 +1,5 @@
 export * from './editor-dialog';
-export { FormField, brokenRule, showsFaults } from '../../widgets/text-fields';
+export { FormField, showsFaults } from '../../widgets/text-fields';
 export * from './open-sales';
 export * from './routed-record';
 export * from './validators';

@@ -55,8 +55,6 @@ type Texts = Record<string, unknown>;
 export class AppLanguage {
   static AppLanguageCode: LanguageCode = 'th-TH';
   static LabelLanguageCode: LanguageCode = 'th-TH';
-  static App: Texts = {};
-  static Warning: Texts = {};
   static Label: Texts = {};
 }
 

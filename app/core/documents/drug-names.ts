@@ -31,7 +31,7 @@ const THAI_SOUNDS: [RegExp, string][] = [
 ];
 
 /** One spelling for all that sound alike: amoxycillin is amoxicillin, indometacin is indomethacin, plurals are singulars. */
-export function soundOf(word: string): string {
+function soundOf(word: string): string {
   return rewritten(word, [...LATIN_SOUNDS, ...THAI_SOUNDS]).replace(/(\D)\1/g, '$1');
 }
 

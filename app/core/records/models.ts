@@ -1,4 +1,4 @@
-import type { BranchLink, PersonLink, PriceRecord, StockLot, UnitRecord } from '../../../contracts/rules';
+import type { BranchLink, PersonLink, PriceRecord, UnitRecord } from '../../../contracts/rules';
 import { recordModel } from './base-model';
 
 export interface CategoryFields {
@@ -89,10 +89,6 @@ export class ItemUnit extends recordModel<UnitRecord>() {
     this.prices = [];
   }
 }
-
-export class ItemPrice extends recordModel<PriceRecord>() {}
-
-export class InventoryStock extends recordModel<StockLot>() {}
 
 export interface PromotionFields {
   type?: string;

@@ -93,37 +93,6 @@ export function chunkArray<Item>(list: Item[], size = 100): Item[][] {
   return chunks;
 }
 
-export interface LoadedImage {
-  dataURL: string;
-  width: number;
-  height: number;
-}
-
-/** The image drawn at its natural size. One that can't be loaded gives an empty address and no size. */
-export function loadImageAsDataURL(address: string, type = 'image/jpeg'): Promise<LoadedImage> {
-  return new Promise(resolve => {
-    const failed = (error: unknown) => {
-      Logger.warn('image not loaded', error);
-      resolve({ dataURL: '', width: 0, height: 0 });
-    };
-    const image = new Image();
-    image.crossOrigin = 'anonymous';
-    image.onerror = failed;
-    image.onload = () => {
-      try {
-        const canvas = document.createElement('canvas');
-        const { naturalWidth: width, naturalHeight: height } = image;
-        Object.assign(canvas, { width, height });
-        canvas.getContext('2d')?.drawImage(image, 0, 0);
-        resolve({ dataURL: canvas.toDataURL(type), width, height });
-      } catch (error) {
-        failed(error);
-      }
-    };
-    image.src = address;
-  });
-}
-
 /** A copy down to the last field. Dates stay the same objects, models become plain records. */
 export function deepClone<Value>(value: Value): Value {
   if (value === null || value === undefined) return null as Value;

@@ -19,7 +19,7 @@ export type FormLine = Readonly<
 >;
 
 /** The first line of a product's unit and its further lots have this in common. */
-export const goodsOf = ({ _id, unit }: DocumentLine): string => `${_id} ${unit?.name}`;
+const goodsOf = ({ _id, unit }: DocumentLine): string => `${_id} ${unit?.name}`;
 
 const positive = (amount: unknown): number => Math.max(0, toNumber(amount));
 

@@ -46,7 +46,7 @@ export type PrintOptionsProps = { disableThermalPrint?: boolean } & Partial<
   encapsulation: ViewEncapsulation.None,
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class PrintOptions {
+class PrintOptions {
   readonly disableThermalPrint = input(false);
   readonly title = input('print_options.title');
   readonly receiptThermalPaper = input('print_options.thermal');

@@ -22,7 +22,7 @@ export const stockKey = (itemId = '', unitName = ''): string => `search_items:${
 const goodsOf = ({ _id, unitName }: PickedLine): string => `${_id} ${unitName}`;
 
 /** The lines that a form holds, as the picker counts them. Further lots of a line stay with the form. */
-export const workingCopies = (lines: readonly PickedLine[]): PickedLine[] =>
+const workingCopies = (lines: readonly PickedLine[]): PickedLine[] =>
   lines
     .filter(({ childItem }) => !childItem)
     .map(line => {

@@ -26,7 +26,7 @@ export const CUSTOMER_CSV_COLUMNS = {
   remark: 'หมายเหตุ',
 };
 
-export const ContactCsvColumns = {
+const ContactCsvColumns = {
   _id: 'ID',
   contactType: 'ประเภทผู้ติดต่อ',
   pharmacistName: 'ชื่อเภสัชกร',

@@ -10,13 +10,6 @@ export interface RestOptions {
   behindOutbox?: boolean;
 }
 
-/** What a failed call rejects with. */
-export interface RestError extends Error {
-  /** The HTTP status; 0 when the server gave no answer. A refused token is a 403. */
-  status: number;
-  code?: string;
-}
-
 /** The product's REST API. The host knows its address and puts the account's token on each call. */
 @Injectable({ providedIn: 'root' })
 export class RestClient {

@@ -15,7 +15,7 @@ const KEPT_UNTIL_HEARD = new Set(['init', 'app-menu', 'app-before-quit']);
 const REPLACED = 4001;
 
 /** A refusal of a host service, with the fields that it named: `code`, `status`, `data`. */
-export class HostServiceError extends Error {
+class HostServiceError extends Error {
   readonly code?: string;
   readonly status?: number;
   readonly data?: unknown;

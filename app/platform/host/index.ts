@@ -2,7 +2,6 @@ export * from './app-services';
 export * from './app-stage';
 export * from './desktop-bridge';
 export * from './host-channel';
-export { HostServiceError } from './host-connection';
 export * from './menu-bar/menu-bar-component';
 export * from './site-address';
 export { programVersion } from './program-version';

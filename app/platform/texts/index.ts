@@ -1,3 +1,2 @@
 export * from './i18n-service';
-export { interpolate } from './interpolate';
 export * from './translation-tables';

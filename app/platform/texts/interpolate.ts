@@ -1,5 +1,5 @@
 /** "{{ name }}" with at most one blank on either side of the name. */
-export const PLACEHOLDER = /{{\s?([^{}\s]*)\s?}}/g;
+const PLACEHOLDER = /{{\s?([^{}\s]*)\s?}}/g;
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 

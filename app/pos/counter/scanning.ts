@@ -19,7 +19,7 @@ import { SaleNotes } from './sale-notes';
 import { SaleSettings } from './sale-settings';
 import { Turns } from './turns';
 
-export const findUnitByBarcode = (units: readonly UnitRecord[] | undefined, code: string): UnitRecord[] =>
+const findUnitByBarcode = (units: readonly UnitRecord[] | undefined, code: string): UnitRecord[] =>
   (units ?? []).filter(({ barcode, barcodes }) =>
     (barcode ? [barcode] : (barcodes ?? [])).some(own => barcodeKey(String(own)) === barcodeKey(code)),
   );

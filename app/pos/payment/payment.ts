@@ -2,7 +2,7 @@ import { toSatang, type PaymentSplit } from '../../../contracts/rules';
 
 export type Channel = keyof PaymentSplit;
 
-export const CHANNELS: readonly Channel[] = ['cash', 'credit', 'qrcode', 'halfHalf'];
+const CHANNELS: readonly Channel[] = ['cash', 'credit', 'qrcode', 'halfHalf'];
 
 /** From so many baht on a payment is taken for a slip of the finger. */
 export const CEILING = 10_000_000;

@@ -17,7 +17,7 @@ type PickedLabels = { submit: true; items: DrugLabel[] } | { submit?: undefined 
   host: { class: 'sv-page' },
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class PrintLabel {
+class PrintLabel {
   readonly items = input.required<readonly DrugLabel[]>();
 
   private readonly popovers = inject(PopoverServices);

@@ -14,7 +14,7 @@ const lineKeywords = ({ displayName, unit }: DocumentLine): string[] =>
 
 const summaryKeywords = ({ documentNo, refNo, refNo2 }: DocumentSummary): string[] => texts(documentNo, refNo, refNo2);
 
-export function createKeywords(kind: DocumentKind, document: AnyDocument): string[] {
+function createKeywords(kind: DocumentKind, document: AnyDocument): string[] {
   const order = kind === 'goodsReceipt' ? document.purchaseOrder?.documentNo : undefined;
   return [
     ...texts(document.documentNo, order, document.refNo, document.refNo2),

@@ -1,5 +1,5 @@
 /** Numbers begin with the year: a text whose first digit is 2 is one, whatever stands before it. */
-export const isDocumentNumber = (text: string): boolean => /^\D*2/.test(text);
+const isDocumentNumber = (text: string): boolean => /^\D*2/.test(text);
 
 /**
  * What a list of documents is asked for when a text is typed: the ids of the parties that it names, joined by commas,

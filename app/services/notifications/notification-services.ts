@@ -6,7 +6,7 @@ import { Logger } from '../../core/logger';
 import { report } from '../shared';
 
 /** With more unread notifications than this, no new ones are raised. */
-export const UNREAD_LIMIT = 200;
+const UNREAD_LIMIT = 200;
 
 const NOTIFICATIONS = 'notifications';
 const READ_AT_ONCE = 100;

@@ -5,7 +5,7 @@ import { type AttachmentService, PictureCache, type PictureMap } from '../../cor
 import { base64Of } from '../../core/database';
 
 export const AVATAR = 'avatar.jpg';
-export const AVATAR_TYPE = 'image/jpeg';
+const AVATAR_TYPE = 'image/jpeg';
 
 /** A picture as the forms give it: a data URL or bare base64, alone or with its content type. */
 export type Avatar = string | { data?: string; contentType?: string };

@@ -39,7 +39,7 @@ export function itemHistory(input: HistoryInput, user: PersonLink | undefined, n
 }
 
 /** Each field whose value has changed, with its old and its new value; lists are compared as text. */
-export function changedPairs({ oldData, newData, keys }: HistoryInput): Record<string, [unknown, unknown]> {
+function changedPairs({ oldData, newData, keys }: HistoryInput): Record<string, [unknown, unknown]> {
   if (!oldData || !newData) return {};
   const before = oldData as Record<string, unknown>;
   const after = newData as Record<string, unknown>;
@@ -51,6 +51,6 @@ export function changedPairs({ oldData, newData, keys }: HistoryInput): Record<s
   return pairs;
 }
 
-export const historyKey = (itemId = '', branchId = '', time = ''): string => `${itemId}:${branchId}:${time}`;
+const historyKey = (itemId = '', branchId = '', time = ''): string => `${itemId}:${branchId}:${time}`;
 
 const comparable = (value: unknown) => (Array.isArray(value) ? value.join(',') : (value ?? ''));

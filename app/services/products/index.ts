@@ -1,13 +1,11 @@
 export { defaultPrice } from './default-price';
-export { changedPairs, historyKey } from './histories';
 export { InventoryServices } from './inventory-services';
-export { buildDateWindows, historyWrite, type DateRange } from './item-histories';
+export { historyWrite, type DateRange } from './item-histories';
 export type { ImportedLot } from './import-rows';
 export type { ImportProgress } from './item-import';
 export type { ItemPage, MethodType, PageOptions, Place } from './item-lists';
 export { PICTURE } from './item-pictures';
 export type { SearchOptions } from './item-search';
-export { itemSlug } from './item-texts';
 export * from './list-rows';
 export type * from './records';
 export * from './shop-prices';

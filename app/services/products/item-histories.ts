@@ -21,7 +21,7 @@ import {
 import { itemHistory } from './histories';
 import type { HistoryInput, ItemHistory } from './records';
 
-export const ITEM_HISTORY_CHUNK_DAYS = 5;
+const ITEM_HISTORY_CHUNK_DAYS = 5;
 
 export interface DateRange {
   start?: Date | string | null;

@@ -47,9 +47,9 @@ const NO_NAMES: Record<string, string> = {
   shortName: 'ไม่ได้ระบุชื่อย่อ',
 };
 
-export const getNoName = (field: string): string => NO_NAMES[field] ?? 'UNKNOWN';
+const getNoName = (field: string): string => NO_NAMES[field] ?? 'UNKNOWN';
 
-export function getItemName(record: ItemRecord, field: string): string {
+function getItemName(record: ItemRecord, field: string): string {
   return ((record as Record<string, unknown>)[field] as string) || getNoName(field);
 }
 

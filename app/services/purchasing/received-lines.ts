@@ -58,7 +58,7 @@ export const bringsGoods = ({ _id, unit, quantity }: DocumentLine): boolean =>
 export const unitOfLine = ({ units = [] }: ItemRecord, { unit }: DocumentLine): UnitRecord | undefined =>
   units.find(({ _id }) => _id && _id === unit?._id) ?? units.find(({ name }) => name === unit?.name);
 
-export function receivedRemark({ from, documentNo }: Pick<GoodsReceipt, 'from' | 'documentNo'>, date: string): string {
+function receivedRemark({ from, documentNo }: Pick<GoodsReceipt, 'from' | 'documentNo'>, date: string): string {
   const source = `${from?.name ?? ''} "${documentNo}"`.trim();
   return `ใบรับสินค้า ${source}, วันที่นำเข้า ${dateInWords(date, 'dd/MM/yy', '-')}`;
 }

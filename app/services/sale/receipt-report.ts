@@ -9,9 +9,9 @@ import { demoReceipts } from './demo-receipts';
 import { failureText } from './team-alert';
 
 /** The most days asked for at a time, both ends included. */
-export const CHUNK_MAX_DAYS = 5;
+const CHUNK_MAX_DAYS = 5;
 /** Windows asked for at the same time. */
-export const CHUNK_CONCURRENCY = 1;
+const CHUNK_CONCURRENCY = 1;
 
 /** Two local days, "YYYY-MM-DD". */
 export interface DayWindow {

@@ -2,11 +2,10 @@
 const ADDRESS_LIFE = 60_000;
 
 /** Names come from stored records: a report's holds the slashes of its dates. */
-export const safeFileName = (name: string): string =>
-  name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '-').replace(/^[.\s]+(?=.*\.)/, '');
+const safeFileName = (name: string): string => name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '-').replace(/^[.\s]+(?=.*\.)/, '');
 
 /** Has the browser save what lies at an address, as if somebody had clicked a link to it. */
-export function downloadFile(name: string, address: string): void {
+function downloadFile(name: string, address: string): void {
   const link = document.createElement('a');
   link.href = address;
   link.download = safeFileName(name);

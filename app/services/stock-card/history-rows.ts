@@ -31,7 +31,7 @@ const timeOf = ({ date }: HistoryRecord): number =>
   typeof date === 'string' || date instanceof Date ? StatementCalculator.getDateTime(date) : 0;
 
 /** A balance that runs over plain records, deleted ones included. */
-export function buildStatementRows(records: readonly HistoryRecord[]): HistoryRow[] {
+function buildStatementRows(records: readonly HistoryRecord[]): HistoryRow[] {
   let balance = 0;
   return [...records]
     .sort((a, b) => timeOf(a) - timeOf(b))
@@ -59,6 +59,3 @@ export function buildStatementByUnitMigration(records: readonly HistoryRecord[])
   const groups = UnitIdentity.mergeGroups(UnitIdentity.groupByUnit(records));
   return Object.fromEntries(Object.entries(groups).map(([unit, group]) => [unit, buildStatementRows(group)]));
 }
-
-export const buildStatementRowsBySingleUnit = (records: readonly HistoryRecord[], unit: UnitHolder): HistoryRow[] =>
-  buildStatementRows(records.filter(record => UnitIdentity.isSameUnit(record, unit)));

@@ -1,11 +1,5 @@
 export { InventoryBalanceSnapshotService, type SnapshotQuery } from './inventory-balance-snapshot-service';
-export {
-  buildStatementByUnitMigration,
-  buildStatementRows,
-  buildStatementRowsBySingleUnit,
-  type HistoryRecord,
-  type HistoryRow,
-} from './history-rows';
+export { buildStatementByUnitMigration, type HistoryRecord, type HistoryRow } from './history-rows';
 export { InventoryStatementService, type StatementFilter } from './inventory-statement-service';
 export { SnapshotSource, type BalanceSnapshot } from './snapshot-record';
 export {
@@ -14,4 +8,4 @@ export {
   type StatementMovement,
   type StatementRow,
 } from './statement-calculator';
-export { UnitIdentity, type UnitName } from './unit-identity';
+export { type UnitName } from './unit-identity';

@@ -1,4 +1,4 @@
-export { isLeakedPendingLot, lotsInOrder, newLot, sumItem, type ItemSums, type LotData } from './lots';
+export { isLeakedPendingLot, lotsInOrder, type ItemSums, type LotData } from './lots';
 export { StockInventoryServices } from './stock-inventory-services';
 export type { Lot, LotChange, Traces } from './stock-lots';
 export { StockOperations } from './stock-operations';

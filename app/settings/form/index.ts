@@ -7,7 +7,7 @@ export * from '../../widgets/choice-field';
 export * from './input-mask';
 export * from './settings-bar';
 export * from './settings-form-page';
-export { OptionRow, SettingsFrame, SettingsSection };
+export { SettingsFrame, SettingsSection };
 
 /** What the template of a settings form draws with. */
 export const SETTINGS_FORM = [SharedCommonModule, SettingsFrame, SettingsSection, OptionRow] as const;

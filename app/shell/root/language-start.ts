@@ -22,21 +22,19 @@ export class LanguageStart {
     AppLanguage.AppLanguageCode = this.appLangCode;
     document.documentElement.lang = this.appLangCode.slice(0, 2);
     this.i18n.setDefaultLang(this.appLangCode);
-    AppLanguage.App = await this.i18n.getGroup('app');
-    this.load('warning').then(texts => (AppLanguage.Warning = texts), ignore);
+    // The table has been read once one of its groups is there.
+    await this.i18n.getGroup('app');
     if (account) {
       AppLanguage.LabelLanguageCode = languageOf(config['label']);
-      this.load('label_template', AppLanguage.LabelLanguageCode).then(texts => (AppLanguage.Label = texts), ignore);
+      this.i18n
+        .getGroup('label_template', AppLanguage.LabelLanguageCode)
+        .then(texts => (AppLanguage.Label = texts), ignore);
     }
     return true;
   }
 
   getAppConfig(account?: string): Promise<Record<string, unknown>> {
     return account ? this.app.getConfig('language', '') : Promise.resolve({});
-  }
-
-  private load(group: string, code?: LanguageCode) {
-    return this.i18n.getGroup(group, code);
   }
 }
 

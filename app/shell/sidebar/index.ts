@@ -1,2 +1,1 @@
-export { entryOfAddress } from './entries';
 export { Sidebar } from './sidebar';

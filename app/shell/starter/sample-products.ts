@@ -43,7 +43,7 @@ export interface LotValues {
 const MAIN_BRANCH = 'contacts:profile';
 
 /** ISO times that always rise: the ids of records made in one go end in their time. */
-export function risingClock(now = Date.now): () => string {
+function risingClock(now = Date.now): () => string {
   let last = 0;
   return () => new Date((last = Math.max(now(), last + 1))).toISOString();
 }
@@ -87,7 +87,7 @@ export function sampleRecords(
   });
 }
 
-export function getSampleProductPictureURL(_id: string, row: SampleProduct) {
+function getSampleProductPictureURL(_id: string, row: SampleProduct) {
   return { _id, _attachments: { 'pictureURL.jpg': pictureAttachment(row.pictureURL) } };
 }
 
@@ -106,7 +106,7 @@ function productUnits(productId: string, row: SampleProduct, time: string): Prod
     }));
 }
 
-export function getSampleProductPrices(
+function getSampleProductPrices(
   productId: string,
   _row: SampleProduct,
   units: readonly ProductUnit[],
@@ -123,7 +123,7 @@ export function getSampleProductPrices(
   });
 }
 
-export function getSampleProductStockInventory(
+function getSampleProductStockInventory(
   productId: string,
   _row: SampleProduct,
   units: readonly ProductUnit[],
@@ -134,7 +134,7 @@ export function getSampleProductStockInventory(
   );
 }
 
-export function createProductPriceInstance(
+function createProductPriceInstance(
   itemId: string,
   branchId: string,
   unit: ProductUnit,
@@ -156,7 +156,7 @@ export function createProductPriceInstance(
   };
 }
 
-export function createStockInstance(
+function createStockInstance(
   itemId: string,
   branchId: string,
   unit: ProductUnit,

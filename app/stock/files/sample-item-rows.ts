@@ -51,7 +51,7 @@ const MEDICINE: SampleRow = {
 };
 
 /** Their barcodes are of the range that is kept for a shop's own use. */
-export const SAMPLE_ITEM_ROWS: readonly SampleRow[] = [
+const SAMPLE_ITEM_ROWS: readonly SampleRow[] = [
   {
     ...USUAL,
     displayName: 'เครื่องวัดอุณหภูมิดิจิทัล',

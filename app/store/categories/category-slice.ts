@@ -39,5 +39,3 @@ export const categoryReducer = sliceReducer(
 
 const slice = createFeatureSelector<CategoryState>('category');
 export const selectCategories = createSelector(slice, ({ categories }) => categories);
-export const selectCategory = createSelector(slice, ({ category }) => category);
-export const selectIsCategoryListLoading = createSelector(slice, ({ isListLoading }) => isListLoading);

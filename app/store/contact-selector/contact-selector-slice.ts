@@ -65,8 +65,3 @@ const field = <Name extends keyof ContactSelectorState>(name: Name) =>
   createSelector(selectContactSelector, slice => slice[name]);
 export const selectSelectorContacts = field('contacts');
 export const selectSelectorContactType = field('currentContactType');
-export const selectSelectorText = field('selectorText');
-export const selectSelectorToggleModel = field('toggleModel');
-export const selectSelectorToggleMethod = field('toggleMethod');
-export const selectSelectorDisabledCreate = field('disabledCreate');
-export const selectIsSelectorListLoading = field('isListLoading');

@@ -54,6 +54,3 @@ function withoutContact(contacts: Contact[], deleted: { _id: string }): Contact[
 
 export const selectContactSlice = createFeatureSelector<ContactState>('contact');
 export const selectContacts = createSelector(selectContactSlice, ({ contacts }) => contacts);
-export const selectContact = createSelector(selectContactSlice, ({ contact }) => contact);
-export const selectIsContactLoading = createSelector(selectContactSlice, ({ isLoading }) => isLoading);
-export const selectIsContactListLoading = createSelector(selectContactSlice, ({ isListLoading }) => isListLoading);

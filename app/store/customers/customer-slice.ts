@@ -119,11 +119,7 @@ export const selectCustomerSlice = createFeatureSelector<CustomerState>('custome
 const field = <Name extends keyof CustomerState>(name: Name) =>
   createSelector(selectCustomerSlice, slice => slice[name]);
 export const selectCustomers = field('customers');
-export const selectCustomer = field('customer');
 export const selectSelectedCustomers = field('selectedCustomers');
-export const selectCustomerHistories = field('histories');
 export const selectDrugAllergies = field('drugAllergies');
 export const selectAreDrugAllergiesUnknown = field('areDrugAllergiesUnknown');
 export const selectIsDrugAllergiesLoading = field('isDrugAllergiesLoading');
-export const selectIsCustomerLoading = field('isLoading');
-export const selectIsCustomerListLoading = field('isListLoading');

@@ -19,4 +19,3 @@ export const drugAllergyReducer = sliceReducer(
 
 const slice = createFeatureSelector<DrugAllergyState>('drugAllergy');
 export const selectFoundMedicines = createSelector(slice, ({ drugAllergies }) => drugAllergies);
-export const selectIsMedicineSearchRunning = createSelector(slice, ({ isLoading }) => isLoading);

@@ -6,19 +6,8 @@ interface Shown {
   unit?: UnitRecord | null;
   branch?: BranchLink | null;
 }
-
-export const selectOutOfStockItems = createSelector(slice, ({ outOfStockItems }) => outOfStockItems);
-export const selectExpiredStockItems = createSelector(slice, ({ expiredStockItems }) => expiredStockItems);
-export const selectItem = createSelector(slice, ({ item }) => item);
-export const selectItemUnits = createSelector(selectItem, item => item?.units ?? []);
 export const selectInventoryItems = createSelector(slice, ({ items }) => items);
-export const selectLatestInventoryItem = createSelector(slice, ({ latestItem }) => latestItem);
 export const selectSelectedItems = createSelector(slice, ({ selectedItems }) => selectedItems);
-export const selectIsInventoryListLoading = createSelector(slice, ({ isListLoading }) => isListLoading);
-export const selectIsItemLoading = createSelector(slice, ({ isLoading }) => isLoading);
-export const selectIsPricesLoading = createSelector(slice, ({ isPricesLoading }) => isPricesLoading);
-export const selectIsStocksLoading = createSelector(slice, ({ isStocksLoading }) => isStocksLoading);
-export const selectIsHistoriesLoading = createSelector(slice, ({ isHistoriesLoading }) => isHistoriesLoading);
 
 const histories = createSelector(slice, state => state.histories);
 const prices = createSelector(slice, state => state.prices);

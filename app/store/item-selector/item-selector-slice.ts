@@ -29,4 +29,3 @@ export const itemSelectorReducer = sliceReducer(
 
 const slice = createFeatureSelector<ItemSelectorState>('itemSelector');
 export const selectPickedItems = createSelector(slice, ({ items }) => items);
-export const selectItemSelector = slice;

@@ -1,4 +1,4 @@
-import { createFeatureSelector, createSelector, on } from '@ngrx/store';
+import { createFeatureSelector, on } from '@ngrx/store';
 import type { CategoryLink } from '../../../contracts/rules';
 import { appended, lettersWith, sliceReducer, turned } from '../frame';
 import { ItemActions } from './item-actions';
@@ -36,6 +36,3 @@ export const itemReducer = sliceReducer(
 );
 
 export const selectItemSlice = createFeatureSelector<ItemState>('item');
-export const selectPOSItems = createSelector(selectItemSlice, ({ items }) => items);
-export const selectLatestPOSItem = createSelector(selectItemSlice, ({ latestItem }) => latestItem);
-export const selectIsPOSItemsLoading = createSelector(selectItemSlice, ({ isLoading }) => isLoading === true);

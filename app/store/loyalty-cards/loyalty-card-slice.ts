@@ -1,4 +1,4 @@
-import { createFeatureSelector, createSelector, on } from '@ngrx/store';
+import { on } from '@ngrx/store';
 import type { LoyaltyCard } from '../../services/people';
 import { sliceReducer } from '../frame';
 import { LoyaltyCardActions } from './loyalty-card-actions';
@@ -21,9 +21,3 @@ export const loyaltyCardReducer = sliceReducer(
   on(LoyaltyCardActions.requestedLoyaltyCards, (state, { loyaltyCards }) => ({ ...state, loyaltyCards })),
   on(LoyaltyCardActions.requestedLoyaltyCard, (state, { loyaltyCard }) => ({ ...state, loyaltyCard })),
 );
-
-const slice = createFeatureSelector<LoyaltyCardState>('crm');
-export const selectLoyaltyCards = createSelector(slice, ({ loyaltyCards }) => loyaltyCards);
-export const selectLoyaltyCard = createSelector(slice, ({ loyaltyCard }) => loyaltyCard);
-export const selectIsLoyaltyCardLoading = createSelector(slice, ({ isLoading }) => isLoading);
-export const selectIsLoyaltyCardListLoading = createSelector(slice, ({ isListLoading }) => isListLoading);

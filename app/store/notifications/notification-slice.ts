@@ -28,8 +28,3 @@ export const notificationReducer = sliceReducer(
 
 export const selectNotificationSlice = createFeatureSelector<NotificationState>('notification');
 export const selectNotifications = createSelector(selectNotificationSlice, ({ notifications }) => notifications);
-export const selectLatestNotification = createSelector(selectNotificationSlice, ({ latestItem }) => latestItem);
-export const selectIsNotificationListLoading = createSelector(
-  selectNotificationSlice,
-  ({ isListLoading }) => isListLoading,
-);

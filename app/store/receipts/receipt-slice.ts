@@ -75,7 +75,4 @@ export const selectReceiptSlice = createFeatureSelector<ReceiptState>('receipt')
 export const selectNumTodayReceipts = createSelector(selectReceiptSlice, ({ numTodayReceipts }) =>
   toNumber(numTodayReceipts),
 );
-export const selectIsReceiptListLoading = createSelector(selectReceiptSlice, ({ isListLoading }) => !!isListLoading);
 export const selectReceipts = createSelector(selectReceiptSlice, ({ receipts }) => receipts);
-export const selectReceipt = createSelector(selectReceiptSlice, ({ receipt }) => receipt);
-export const selectLatestReceipts = createSelector(selectReceiptSlice, ({ latestReceipts }) => latestReceipts);

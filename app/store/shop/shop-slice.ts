@@ -64,13 +64,11 @@ export const shopReducer = sliceReducer(
 export const selectShopSlice = createFeatureSelector<ShopState>('shop');
 const field = <Name extends keyof ShopState>(name: Name) => createSelector(selectShopSlice, slice => slice[name]);
 export const selectShopProfile = field('profile');
-export const selectTreatmentClasses = field('treatmentClasses');
 export const selectUsers = field('users');
 export const selectBranches = field('branches');
 export const selectShopReady = field('shopReady');
 export const selectCurrentUser = field('currentUser');
 export const selectCurrentBranch = field('currentBranch');
-export const selectWhenUnlockProfileCompleted = field('whenUnlockProfileCompleted');
 export const selectCurrentUserAndBranch = createSelector(
   selectCurrentUser,
   selectCurrentBranch,

@@ -27,7 +27,7 @@ export function maskedDay(text: string): string {
 }
 
 /** Limits count in whole hours: a day is outside when its midnight lies an hour or more beyond one. */
-export function isWithin(midnight: Date, { min, max }: DateWindow): boolean {
+function isWithin(midnight: Date, { min, max }: DateWindow): boolean {
   return !(max && differenceInHours(midnight, max) >= 1) && !(min && differenceInHours(min, midnight) >= 1);
 }
 

@@ -60,7 +60,7 @@ export function askReceiptRemarks(
   templateUrl: './receipt-remark-modal.html',
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class ReceiptRemarkModal implements OnInit {
+class ReceiptRemarkModal implements OnInit {
   readonly receipt = input.required<RemarkedReceipt>();
   /** False for a caller that stores no remark about the customer. */
   readonly withCustomer = input(true);

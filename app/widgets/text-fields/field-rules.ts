@@ -15,7 +15,6 @@ export interface FieldRules {
 }
 
 export type TextControl = FormControl<string>;
-export type TextGroupOf<Name extends string> = FormGroup<Record<Name, TextControl>>;
 
 // Values are stored trimmed: blanks alone would become a record without a name.
 const filled: ValidatorFn = ({ value }) => (String(value ?? '').trim() ? null : { required: true });

@@ -7,7 +7,7 @@ import { SharedCommonModule } from '../shared';
 type Limit = Partial<Record<'requiredLength' | 'min' | 'max', number>>;
 
 /** The first rule that a value breaks, with the limit that its message names. */
-export function brokenRule(errors: ValidationErrors | null): { rule: string; limit?: number } | undefined {
+function brokenRule(errors: ValidationErrors | null): { rule: string; limit?: number } | undefined {
   const [rule, details] = Object.entries<Limit>(errors ?? {})[0] ?? [];
   return rule ? { rule, limit: details?.requiredLength ?? details?.min ?? details?.max } : undefined;
 }

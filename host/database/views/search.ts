@@ -18,7 +18,7 @@ export const searchFields: Record<string, readonly string[]> = {
 };
 
 /** Search and text are brought to one form: capitals, and the several ways to type one Thai vowel, don't count. */
-export function searchForm(value: string): string {
+function searchForm(value: string): string {
   return value.normalize('NFKC').toLowerCase();
 }
 

@@ -82,7 +82,7 @@ const splitOf = ({ paymentChannel }: Paid) => (typeof paymentChannel === 'object
 export const paidThrough = (receipt: Paid, channel: ChannelName): number =>
   toNumber(receipt.paymentChannel === CHANNELS[channel] ? receipt.grandTotal : splitOf(receipt)?.[channel]);
 
-export function getPaymentChannels(receipt: Paid): ChannelName[] {
+function getPaymentChannels(receipt: Paid): ChannelName[] {
   const split = splitOf(receipt);
   const known = CHANNEL_NAMES.filter(name => split?.[name] !== undefined);
   if (!known.length) return [CHANNEL_NAMES.find(name => CHANNELS[name] === receipt.paymentChannel) ?? 'cash'];

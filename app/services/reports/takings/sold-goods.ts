@@ -67,7 +67,7 @@ const lineVAT = (line: SoldLine): number => Math.max(0, line.vat ?? toNumber(lin
 
 const linesOf = ({ items }: Bill) => (items ?? []) as SoldLine[];
 
-export const sumOf = <Entry>(entries: readonly Entry[], amount: (entry: Entry) => number): number =>
+const sumOf = <Entry>(entries: readonly Entry[], amount: (entry: Entry) => number): number =>
   entries.reduce((sum, entry) => sum + amount(entry), 0);
 
 const shareOf = (part: number, whole: number): number => (whole > 0 ? Math.min(1, Math.max(0, part / whole)) : 0);
