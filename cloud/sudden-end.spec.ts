@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
 import { execFile, fork, type ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
@@ -101,7 +101,9 @@ it('is copied whole while tills write to it: records of one moment, their files,
     if (key.endsWith('0')) await fetch(server.address + picture, { method: 'PUT', headers, body: `picture ${key}` });
   };
   await write('0');
-  mkdirSync(path.join(folder, 'backups'), { recursive: true });
+  rmSync(path.join(folder, 'backups'), { recursive: true, force: true });
+  symlinkSync(newFolder(), path.join(folder, 'backups'), 'junction');
+  chmodSync(path.join(folder, 'signing-key'), 0o400);
   for (const name of ['whole.zip', 'arriving.part']) writeFileSync(path.join(folder, 'backups', name), name);
 
   const copying = () => promisify(execFile)(process.execPath, [program, '--data', folder, '--copy-to', copy]);

@@ -1,6 +1,6 @@
 import Database from 'better-sqlite3';
-import { existsSync } from 'node:fs';
-import { copyFile, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { existsSync, statSync } from 'node:fs';
+import { chmod, copyFile, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 
 const ACCOUNTS = 'accounts';
@@ -32,7 +32,7 @@ export async function copyFolder(folder: string, target: string): Promise<string
     const missing: string[] = [];
     for (const name of await readdir(path.join(from, ACCOUNTS)))
       if (name.endsWith('.sqlite') && name !== DIRECTORY) missing.push(...(await copyAccount(from, draft, name)));
-    await copyRest(from, draft, [ACCOUNTS, FILES]);
+    await copyRest(from, draft, [ACCOUNTS, FILES, 'lost+found']);
     await rename(draft, to);
     return missing;
   } catch (error) {
@@ -88,10 +88,11 @@ function reading<Result>(file: string, read: (db: Database.Database) => Result):
 
 /** Keys, the tills' backups, releases. */
 async function copyRest(from: string, to: string, except: string[] = []): Promise<void> {
-  for (const entry of await readdir(from, { withFileTypes: true })) {
-    const { name } = entry;
+  for (const name of await readdir(from)) {
     if (except.includes(name) || UNFINISHED.test(name)) continue;
-    if (entry.isDirectory()) await copyRest(path.join(from, name), path.join(to, name));
+    // Through a link too: the backups may lie on another disk.
+    const entry = statSync(path.join(from, name), { throwIfNoEntry: false });
+    if (entry?.isDirectory()) await copyRest(path.join(from, name), path.join(to, name));
     else await copyPlain(from, to, name);
   }
 }
@@ -106,6 +107,8 @@ async function copyPlain(from: string, to: string, name: string): Promise<boolea
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
     throw error;
   }
+  // The original may be read-only, as a key often is.
+  await chmod(copy, 0o600);
   const file = await open(copy, 'r+');
   await file.sync().finally(() => file.close());
   return true;
