@@ -35,6 +35,8 @@ export function prepareCopy(copy: string): Finding {
     db.prepare('DELETE FROM documents WHERE id BETWEEN ? AND ?').run('local:', afterAll('local:'));
     // Nobody sells with the allergies and the stock of the day of the backup.
     db.prepare('DELETE FROM collections WHERE name = ?').run(FIRST_PULL);
+    // The day's backup is made before the message is shown: it is for the people at that till, on that day.
+    if (tables.includes('history')) db.exec("UPDATE history SET state = json_remove(state, '$.untold')");
     const count = db.prepare('SELECT COUNT(*) FROM documents WHERE id BETWEEN ? AND ?').pluck();
     return { receipts: count.get('receipts:', afterAll('receipts:')) as number };
   } catch (error) {
