@@ -21,7 +21,7 @@ export interface HistoryLine {
 export class ServerHistory implements Witness {
   isBehind = false;
   private latest = '';
-  private readonly known: Promise<void>;
+  private known: Promise<void> | undefined;
   private readonly rounds = new Rounds(
     () => this.resend(),
     () => this.line.isReached(),
@@ -31,15 +31,11 @@ export class ServerHistory implements Witness {
     readonly store: AccountStore,
     private readonly line: HistoryLine,
   ) {
-    this.known = store.history.state().then(({ mark = '', resending }) => {
-      this.latest = mark;
-      if (resending) this.fellBehind();
-    });
     void this.check();
   }
 
   async mark(): Promise<string> {
-    await this.known;
+    await this.recall();
     if (this.isBehind) throw noAnswer();
     return this.latest;
   }
@@ -47,7 +43,10 @@ export class ServerHistory implements Witness {
   async heard(mark: string): Promise<void> {
     if (this.isBehind || mark <= this.latest) return;
     this.latest = mark;
-    if (this.store.isOpen) await this.store.history.change({ mark });
+    // The answer is good all the same, and the next mark stands for this one.
+    await this.store.history.change({ mark }).catch((error: unknown) => {
+      if (this.store.isOpen) this.line.log('The server’s mark could not be kept.', error);
+    });
   }
 
   async keep(mark: string, entries: Confirmed[]): Promise<void> {
@@ -66,7 +65,7 @@ export class ServerHistory implements Witness {
   /** Asks the server, so that a till that is only standing by notices too. Never rejects. */
   async check(): Promise<void> {
     try {
-      await this.known;
+      await this.recall();
       if (this.isBehind) this.rounds.wake();
       else if (this.latest && this.line.isReached()) await this.line.access().json(ROUTES.status);
     } catch {
@@ -76,6 +75,20 @@ export class ServerHistory implements Witness {
 
   close(): void {
     this.rounds.close();
+  }
+
+  /** Every request waits for this: what fails once must not keep the till from its server until the next start. */
+  private recall(): Promise<void> {
+    return (this.known ??= this.store.history.state().then(
+      ({ mark = '', resending }) => {
+        this.latest = mark;
+        if (resending) this.fellBehind();
+      },
+      (error: unknown) => {
+        this.known = undefined;
+        throw error;
+      },
+    ));
   }
 
   private async resend(): Promise<boolean> {
