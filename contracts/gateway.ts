@@ -64,6 +64,8 @@ export interface CloudService {
 export interface CloudEvents {
   /** Somebody signed in or out. */
   session: CloudSession;
+  /** The server no longer knows this computer's sign-in. */
+  'session-ended': undefined;
   /** The product's server answers, or has stopped answering. */
   online: undefined;
   offline: undefined;
@@ -75,6 +77,8 @@ export interface CloudEvents {
 export interface CloudSession {
   user: CloudAccount | null;
   online: boolean;
+  /** The server no longer knows the sign-in: the shop sells on without it, and the next start asks for the password. */
+  isEnded?: true;
 }
 
 export type WatchTarget = { document: { collection: string; key: string } } | { query: CloudQuery };

@@ -234,7 +234,11 @@ class Service implements CloudHost {
   };
 
   private get state(): CloudSession {
-    return { user: this.session.account, online: this.isOnline };
+    return {
+      user: this.session.account,
+      online: this.isOnline,
+      ...(this.session.access?.isEnded && { isEnded: true }),
+    };
   }
 
   /** The server answers, and answers this account. */
@@ -260,7 +264,8 @@ class Service implements CloudHost {
 
   private sessionChanged(): void {
     // A session that the server has ended goes on here, without the server.
-    if (!this.session.access?.isEnded) {
+    if (this.session.access?.isEnded) this.emit('session-ended', undefined);
+    else {
       this.live.end();
       this.emit('session', this.state);
     }

@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { firstValueFrom } from 'rxjs';
@@ -16,8 +16,11 @@ import { compareBooks } from '../../app/testing/shop-books';
 import { createCloudServer, type CloudServer } from '../../cloud';
 import { copyFolder } from '../../cloud/store/folder-copy';
 import type { FieldMap } from '../../contracts/cloud';
-import { fileAddress } from '../../contracts/cloud-api';
+import { ROUTES, fileAddress } from '../../contracts/cloud-api';
+import { FIRST_PULL } from '../../contracts/database';
 import { KEPT_DAYS } from '../../contracts/history';
+import { copyFile, prepareCopy } from '../database/copies';
+import { FILE_NAME } from '../database/rescue';
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -49,6 +52,10 @@ async function startServer() {
     server,
     clock,
     copy: () => copyFolder(dataFolder, copy),
+    async restart() {
+      await running.close();
+      running = await createCloudServer({ dataFolder, now, port: server.port });
+    },
     async putBack() {
       await running.close();
       rmSync(dataFolder, { recursive: true });
@@ -266,6 +273,94 @@ it('gives its receipts, stock and pictures to a copy that is older than what it 
   const picture = fileAddress('items', item._id.slice('items:'.length), 'picture');
   const stored = await vi.waitFor(() => first.host.request(first.account, picture), 20_000);
   expect(String(await stored.bytes())).toBe('picture');
+});
+
+it('raises no alarm after a restart, a clock that was set back, or a new sign-in', async () => {
+  const { shop, first, second, restart, clock } = await twoTills();
+  const item = await stocked(first, [30]);
+  await catchUp(first, second);
+  await sellSome([first, second], item, 2);
+  clock.ahead = -DAY;
+  await restart();
+  await catchUp(first);
+  await first.get(CloudLink).call('signIn', shop.credentials);
+  await catchUp(first, second);
+  await sellSome([first, second], item, 2);
+  await catchUp(first, second);
+  expect([await newsOf(first), await newsOf(second), await stockOf(first, item)]).toEqual([null, null, 26]);
+});
+
+it('goes on reading the server while its own disk is full', async () => {
+  const { first, second } = await twoTills();
+  vi.spyOn(first.store.history, 'change').mockRejectedValue(new Error('database or disk is full'));
+  await second.db.add('customers', BUYER);
+  await catchUp(second);
+  expect(await inCloud(first, 'customers')).toMatchObject([BUYER]);
+});
+
+it('tells a till that signed in after the copy to sign in again, and has all its sales then', async () => {
+  const { shop, first, copy, putBack } = await twoTills();
+  const item = await stocked(first, [30], REGISTERED);
+  await catchUp(first);
+  await copy();
+  const late = await shop.openTill();
+  await catchUp(late);
+  await sellSome([late], item, 3);
+  await catchUp(first, late);
+  const link = late.get(CloudLink);
+  const ended = new Promise(done => link.on('session-ended', done));
+
+  await putBack();
+  await sell(late, paid([[item, 1]], BUYER), 'offline');
+  await ended;
+  expect(await link.session()).toMatchObject({ user: { uid: late.account }, online: false, isEnded: true });
+  await sell(late, paid([[item, 1]], BUYER), 'offline');
+  await link.call('signIn', shop.credentials);
+  await catchUp(first, late);
+  expect(await newsOf(late)).toMatchObject({ sales: 3, refused: 0 });
+  expect(await inCloud(first, 'receipts')).toHaveLength(5);
+  expect([await stockInCloud(first, item), await stockOf(first, item), await stockOf(late, item)]).toEqual([
+    25, 25, 25,
+  ]);
+});
+
+it.each([
+  ['is gone', false, 4],
+  ['comes back too', true, 5],
+])('has the sales of a till’s backup once when the till itself %s', async (_, isBack, sales) => {
+  const { shop, first, second, copy, putBack } = await twoTills();
+  const restored = await shop.openTill();
+  const item = await stocked(first, [30], REGISTERED);
+  await catchUp(first, second);
+  await copy();
+  await sellSome([first], item, 3);
+  await catchUp(first);
+  await first.db.updateAppCollection(FIRST_PULL, new Date().toISOString());
+  await first.store.history.change({ untold: { copiedAt: '', sales: 9, refused: 9, isIncomplete: true } });
+  // One sale waits in the backup, and one is made after it.
+  first.network.breaksOff = ROUTES.commit;
+  await sell(first, paid([[item, 1]], BUYER), 'offline');
+  await restored.db.close();
+  const folder = restored.database.folder(restored.account);
+  rmSync(folder, { recursive: true });
+  mkdirSync(folder);
+  copyFile(path.join(first.database.folder(first.account), FILE_NAME), path.join(folder, FILE_NAME));
+  prepareCopy(path.join(folder, FILE_NAME));
+  first.network.breaksOff = undefined;
+  await catchUp(first);
+  await sellSome([first], item, 1);
+  await first.goOffline();
+
+  await putBack();
+  await restored.db.initialDatabase(restored.account, 'savanto', {}, restored.dbCloud, true);
+  await catchUp(restored, second);
+  if (isBack) await first.goOnline();
+  await catchUp(restored, second);
+  expect(await newsOf(restored)).toMatchObject({ sales: 3, refused: 0, isIncomplete: false });
+  const { receipts, reports } = await books(second);
+  expect([receipts!.length, reports!.flatMap(({ items }) => items).length]).toEqual([sales, sales]);
+  const left = 30 - sales;
+  expect([await stockInCloud(second, item), await stockOf(restored, item)]).toEqual([left, left]);
 });
 
 it.each([1, 2])('keeps the books of a busy shop right, whose tills come back as they please (%i)', async seed => {

@@ -10,10 +10,12 @@ import { I18nService } from '../../platform/texts';
 import { Settlement } from '../../services/sale';
 
 const CODE = '[101.2008]';
+const SIGN_IN_CODE = '[101.2009]';
 
 /**
  * Tells the people at this till that the server was put back from an older copy, once the host has sent it what it
- * holds. The news waits in the account's database until somebody has closed the message.
+ * holds. The news waits in the account's database until somebody has closed the message. A copy from before this
+ * till's sign-in takes nothing from it until somebody has signed in again: that is said first.
  */
 @Injectable({ providedIn: 'root' })
 export class RollbackNotice {
@@ -27,11 +29,14 @@ export class RollbackNotice {
   private last: Promise<void> = Promise.resolve();
   /** The account whose start is over: until then the preloader would hide the message. */
   private started: string | undefined;
+  private isSignInAsked = false;
 
   follow(): void {
     this.link.on('online', () => this.look());
+    this.link.on('session-ended', () => this.look());
     this.app.syncSubject.subscribe(() => {
       this.started = this.db.userUID;
+      this.isSignInAsked = false;
       this.look();
     });
   }
@@ -43,12 +48,23 @@ export class RollbackNotice {
   private async tell(): Promise<void> {
     const account = this.started;
     if (!account || account !== this.db.userUID || !this.db.instance) return;
+    const { user, isEnded } = await this.link.session();
+    // A demo has no password, and nothing to send.
+    if (isEnded && !user?.isAnonymous) return this.askForSignIn();
     const rollback = await this.link.call('rollback', account);
     if (!rollback) return;
     ErrorReporter.report({ code: CODE, ...rollback });
     this.readAnew().catch((error: unknown) => Logger.warn('not read anew: the next start does it', error));
     await this.alerts.error(this.textOf(rollback));
     await this.link.call('rollbackTold', account);
+  }
+
+  /** The server can't tell a sign-in that it has lost from one that it has ended. */
+  private async askForSignIn(): Promise<void> {
+    if (this.isSignInAsked) return;
+    this.isSignInAsked = true;
+    ErrorReporter.report({ code: SIGN_IN_CODE });
+    await this.alerts.error(this.i18n.text('app.rollback.sign_in', { code: SIGN_IN_CODE }));
   }
 
   /** Sales that have come back unsettled are among what is read. */
