@@ -4,7 +4,7 @@ import { DailyReport, GoodsReceiptDailyReport, InventoryDailyReport, ProductRepo
 
 const december = { start: '2024-11-30T17:00:00.000Z', end: '2024-12-31T16:59:59.999Z' };
 
-it('counts the receipts of a day, the cancelled ones apart', () => {
+it('counts the receipts of a day, without the cancelled ones', () => {
   const items = [{ quantity: 2 }, { quantity: 2.5 }];
   const receipts = [
     { status: 'paid', toName: 'สมชาย', items },
@@ -12,8 +12,8 @@ it('counts the receipts of a day, the cancelled ones apart', () => {
     { status: 'paid' },
     { status: 'canceled_and_return', toName: 'สมหญิง', items },
   ];
-  const { numReceipts, numCanceledReceipts, numCustomers, numItems } = fillModel(new DailyReport(), { receipts });
-  expect([numReceipts, numCanceledReceipts, numCustomers, numItems]).toEqual([3, 1, 1, 9]);
+  const { numReceipts, numCustomers, numItems } = fillModel(new DailyReport(), { receipts });
+  expect([numReceipts, numCustomers, numItems]).toEqual([3, 1, 9]);
 });
 
 it.each([
@@ -25,9 +25,8 @@ it.each([
 });
 
 it('has a title with its period', () => {
-  const report = fillModel(new ProductReport(), { name: 'ยอดขาย', date: december, products: [{}] });
+  const report = fillModel(new ProductReport(), { name: 'ยอดขาย', date: december });
   expect(report.getTitle()).toBe('ยอดขาย (01/12/2024 ถึง 31/12/2024)');
-  expect(report.numProducts).toBe(1);
   expect(new ProductReport().getTitle()).toBe('UNKNOWN');
 });
 

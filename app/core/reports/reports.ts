@@ -71,10 +71,6 @@ export class DailyReport<
     return this.counted.length;
   }
 
-  get numCanceledReceipts(): number {
-    return this.receipts.filter(isCanceled).length;
-  }
-
   get numCustomers(): number {
     return this.counted.filter(({ toName }) => !!toName && toName !== NO_BUYER).length;
   }
@@ -109,10 +105,6 @@ export class ProductReport<Row = Record<string, unknown>> extends recordModel<Re
   sumVat?: number;
   sumCost?: number;
   sumProfit?: number;
-
-  get numProducts(): number {
-    return this.products?.length ?? 0;
-  }
 
   getTitle(): string {
     return periodTitle(this.name, this.date);
