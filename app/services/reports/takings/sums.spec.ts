@@ -61,6 +61,12 @@ describe('goods, discounts and VAT', () => {
     ],
     // 99 − 9.90 = 89.10
     ['rounded up', { lines: [{ pricePerUnit: 99 }], discount: '10%', rounding: 'roundUp' }, [99, 9.9, 0, 19.1, 90]],
+    // (90 + 13) + 7 % of 90 = 109.30
+    [
+      'VAT on top of some goods, rounded to a quarter',
+      { lines: [{ discountPrice: 10 }, { pricePerUnit: 13, vatType: 'vat0' }], vat: 'on top', rounding: 'satang' },
+      [113, 10, 6.3, -37, 109.25],
+    ],
     ['given away', { discount: '100%', vat: 'included' }, [100, 100, 0, -70, 0]],
   ])('%s', (_, sale, [sumSubtotal, sumDiscount, sumVat, sumProfit, sumGrandTotal]) => {
     const both = { sumSubtotal, sumDiscount, sumVat, sumProfit };
@@ -119,6 +125,12 @@ it('adds up small amounts without noise', () => {
   const sums = daily(...[0.1, 0.2, 0.6].map(pricePerUnit => receipt({ lines: [{ pricePerUnit }] })));
   expect(sums.totals).toMatchObject({ sumGrandTotal: 0.9, sumCash: 0.9, minReceipt: 0.1, maxReceipt: 0.6 });
   expect(sums.totals.avgReceipt).toBe(0.3);
+});
+
+it('counts the drawer in whole satang, receipt by receipt', () => {
+  // Each is 38.35 × 1.07 = 41.0345, paid with 41.03.
+  const sold = receipt({ lines: [{ pricePerUnit: 38.35 }], vat: 'on top' });
+  expect(daily(sold, sold, sold).totals).toMatchObject({ sumGrandTotal: 123.1035, sumCash: 123.09 });
 });
 
 it.each<[ReceiptFilter['customer'], string[], string[]]>([
