@@ -132,7 +132,7 @@ export class StockEffects {
 const failed =
   (action: string) =>
   (error: unknown): Lot[] => {
-    // Signed out meanwhile: nobody looks at these lots any more.
-    if (statusOf(error) !== 410) report('[124.014]', error, { action });
+    // Neither is a fault: the line has gone, or the account was signed out meanwhile.
+    if (statusOf(error) !== 0 && statusOf(error) !== 410) report('[124.014]', error, { action });
     return [];
   };
