@@ -16,8 +16,6 @@ it('brings a shop back on a computer that has lost its data, and asks who works 
   lost = await backUp(lost);
   const after = await sell(lost, [PARACETAMOL]);
   await until(async () => (await lost.records(after._id))[0]?.['$syncedAt'], 'the second sale on the server');
-  // A picture may be on its way.
-  lost.savanto.expectErrors(/118\.001.*cannot be reached/);
   await server.stop();
   // Neither the server nor the backup ever hears of this one.
   await sell(lost, [PARACETAMOL]);

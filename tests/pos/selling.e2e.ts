@@ -145,8 +145,6 @@ it('sells on while the server is off; afterwards the stock is settled and the ot
   const paracetamol = async (till: Till) => (await tilesOf(till, 'Paracetamol'))[0];
   await expect.poll(() => paracetamol(back)).toContain('100 แผง');
 
-  // A till may be fetching changed lots or pictures at this very moment.
-  for (const { savanto } of [front, back]) savanto.expectErrors(/(124\.014|118\.001).*cannot be reached/);
   await server.stop();
   for (let sale = 0; sale < 10; sale++) await steps.sell(front, [PARACETAMOL]);
   expect(await front.records('receipts:')).toHaveLength(10);

@@ -17,7 +17,7 @@ export async function toPromotions(till: Till): Promise<void> {
 }
 
 /** In a form that is open. */
-export async function nameAndDays(till: Till, name: string, days: Days): Promise<void> {
+async function nameAndDays(till: Till, name: string, days: Days): Promise<void> {
   await till.fill({ [`${FORM} [name=name]`]: name });
   await till.click(`${FORM} sv-daterange-picker-input button`);
   await till.page.waitForSelector('calendar-month:focus-within');
@@ -32,7 +32,7 @@ export async function nameAndDays(till: Till, name: string, days: Days): Promise
 }
 
 /** Ticks the first unit of each product. */
-export async function addProducts(till: Till, names: string[], section = FORM): Promise<void> {
+async function addProducts(till: Till, names: string[], section = FORM): Promise<void> {
   const rows = `${PICKER} .line[role=checkbox]`;
   await till.press('เพิ่มสินค้า', `${section} .sv-heading`);
   for (const name of names) {

@@ -95,8 +95,10 @@ export class AttachmentService {
     try {
       return await this.dbCloud.downloadStorage(collection, key, name);
     } catch (error) {
-      if ((error as { code?: unknown }).code !== 'storage/object-not-found') {
-        report('[118.001]', error, { baseModelType: collection, docId: key });
+      const { code } = error as { code?: unknown };
+      if (code !== 'storage/object-not-found') {
+        // A line that has gone is no fault.
+        if (code !== 'unavailable') report('[118.001]', error, { baseModelType: collection, docId: key });
         return '';
       }
     }

@@ -15,7 +15,7 @@ addIcons({ personOutline });
     @if (routed().record() === null) {
       <div class="sv-empty">
         <ion-icon name="person-outline" aria-hidden="true" />
-        <p>{{ 'database.' + kind().name + '.view.not_found' | translate }}</p>
+        <h2>{{ 'database.' + kind().name + '.view.not_found' | translate }}</h2>
       </div>
     } @else {
       <sv-load-state [failure]="routed().failure()" (retry)="routed().load()" />
