@@ -1,11 +1,11 @@
 import { addDays } from 'date-fns';
 import { expect, it } from 'vitest';
 import { MAIN_BRANCH, type StoredReceipt } from '../../contracts/rules';
-import { WHOLESALER, stockPharmacy } from '../pos/pharmacy';
+import { WHOLESALER, refuseCalls, stockPharmacy } from '../pos/pharmacy';
 import { shelfProduct } from '../pos/shelf';
 import { backAtCounter, chooseBuyer, nextCustomer, opens, payCash, ringUp, sell } from '../pos/steps';
 import { BOX, NAME, TABLET, stockShop } from '../stock/steps';
-import { Till, type Pdf } from '../support';
+import { Till, previewedPdf, type Pdf } from '../support';
 import { addReport, beginReport, deleteReport, exportReport, figuresOf } from './steps';
 import { beginGoodsReceiptReport, beginInventoryReport } from './stock-steps';
 
@@ -169,7 +169,26 @@ it('reports the lots that expire within 30 days, one supplier’s goods receipts
   await beginReport(till, 'Sale Price Report', 'ราคาวันนี้');
   expect((await addReport(till)).text()).toMatch(/OLD.* 7 +6 +10\n.*SOON.* 65 +4 +100\n.*LATER.* 70 +9 +100\n/s);
   const address = await till.page.evaluate(() => location.hash.slice(1));
+  till.savanto.expectErrors(/127\.003/);
+  await refuseCalls(till, 'commit', 'sale_price_report_list');
+  await till.click('#delete-report');
+  await till.answer('ลบรายงาน');
+  await till.sees('ไม่สามารถลบรายงานได้', '#toast-container');
+  await refuseCalls(till);
   await deleteReport(till);
   await till.goTo(address);
   await till.sees('รายงานนี้ถูกลบแล้ว');
+
+  // Staff see the owner's report without its costs.
+  const people = await till.records<{ _id: string; role?: string }>('contacts:');
+  await till.write(...people.filter(({ role }) => role === 'leader').map(({ _id }) => ({ _id, role: '' })));
+  await till.reload();
+  await till.goTo('/inventory_report/daily');
+  await till.click('sv-report-list-page .sv-row', 'ใกล้หมดอายุ');
+  expect(Object.values(await figuresOf(till)).filter(value => value.includes('฿'))).toEqual(['฿460.00']);
+  expect((await exportReport(till))[2].slice(10).join()).toBe('10,,4,,400.0000');
+  await till.click('#print-report');
+  const printed = (await previewedPdf(till)).text();
+  expect(printed).toMatch(/SOON.* 10 +4 +400\n/);
+  expect(printed).not.toMatch(/ (65|302\.00|692\.00)\s/);
 });

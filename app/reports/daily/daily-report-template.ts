@@ -3,7 +3,7 @@ import { fillModel } from '../../core/records';
 import { DailyReport } from '../../core/reports';
 import type { CellValue } from '../../documents';
 import { paidThrough, type ChannelName, type ReportedGoods, type ReportedReceipt } from '../../services/reports/daily';
-import { ReportTemplate, figureText, type CellForms, type ReportColumn, type SummaryTable } from '../frame';
+import { ReportTemplate, asCost, figureText, type CellForms, type ReportColumn, type SummaryTable } from '../frame';
 import { goodsSummary, sumText } from '../takings/sales-figures';
 
 /** A receipt stands on the first line of its goods only. */
@@ -62,14 +62,14 @@ const COLUMNS: readonly ReportColumn<Line>[] = [
   ofGoods('barcode', 'บาร์โค้ด', (goods, { barcode }) => barcode(goods.barcode), { width: 18 }),
   ofGoods('itemName', 'รายการสินค้า', ({ displayName }) => displayName, { minWidth: 20, isCut: true }),
   ofGoods('unitName', 'หน่วยนับ', ({ unitName }) => unitName, CENTRE),
-  ofGoods('costPerUnit', 'ต้นทุน', ({ costPerUnit }, { amount }) => amount(costPerUnit)),
+  asCost(ofGoods('costPerUnit', 'ต้นทุน', ({ costPerUnit }, { amount }) => amount(costPerUnit))),
   ofGoods('quantity', 'จำนวน', ({ quantity }, { number }) => number(quantity), CENTRE),
   ofGoods('pricePerUnit', 'ราคา', ({ pricePerUnit }, { amount }) => amount(pricePerUnit || null)),
   ofGoods('discountPricePerUnit', 'ส่วนลด', ({ discountPrice }, { amount, isCsv }) =>
     amount((isCsv ? discountPrice : -discountPrice) || null),
   ),
   ofGoods('total', 'รวม', ({ total }, { amount }) => amount(total || null)),
-  ofGoods('profit', 'กำไร/ขาดทุน', ({ profit }, { amount }) => amount(profit || null)),
+  asCost(ofGoods('profit', 'กำไร/ขาดทุน', ({ profit }, { amount }) => amount(profit || null))),
 ];
 
 /** The daily sales report: a line for the goods of each lot, under the figures that the drawer is counted by. */
@@ -109,7 +109,7 @@ export class DailyReportTemplate extends ReportTemplate<DailyReport, ReportedRec
         ['ชำระด้วยคนละครึ่ง', sumText(report.sumHalfHalf)],
         ['ยอดรวมสุทธิ', sumText(report.sumGrandTotal), 'bold'],
       ],
-      goodsSummary(report),
+      goodsSummary(report, this.hidesCosts),
     ];
     return tables.map(rows => ({ rows }));
   }

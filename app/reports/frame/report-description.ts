@@ -13,6 +13,8 @@ export interface ReportFact {
   /** Shown as "-" when it is empty. */
   value: string | null | undefined;
   tone?: 'primary' | 'success' | 'warning' | 'danger';
+  /** Left out for staff who may not see costs. */
+  isCost?: boolean;
 }
 
 export interface FactGroup {
@@ -42,6 +44,7 @@ export interface ReportDescription<Head extends ReportFields = ReportFields, Sto
     shop: PrintParty | undefined,
     report: Head,
     rows: readonly Stored[],
+    hidesCosts: boolean,
   ) => Pick<ReportTemplate<Head, Stored>, 'describe' | 'csv'>;
   /** What the view shows of the head. The first group goes on below the report's name and date. */
   facts?(report: Head, forms: FactForms): FactGroup[];

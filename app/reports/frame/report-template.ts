@@ -40,7 +40,12 @@ export interface ReportColumn<Line> {
   /** One line with an ellipsis, where other texts wrap. */
   isCut?: boolean;
   isCsvOnly?: boolean;
+  /** A cost, or a profit that would tell it: its cells stay empty for staff who may not see costs. */
+  isCost?: boolean;
 }
+
+/** For a column or a fact. */
+export const asCost = <Shown extends { isCost?: boolean }>(shown: Shown): Shown => ({ ...shown, isCost: true });
 
 /** One of the plain tables that stand side by side above the grid. */
 export interface SummaryTable {
@@ -101,6 +106,7 @@ export abstract class ReportTemplate<Head extends ReportFields, Stored, Line = S
     protected readonly report: Head,
     /** Of all pages, in stored order. The view keeps them: sort a copy. */
     protected readonly rows: readonly Stored[],
+    protected readonly hidesCosts = false,
   ) {}
 
   /** From the middle of the page, beside the shop's lines. */
@@ -109,6 +115,7 @@ export abstract class ReportTemplate<Head extends ReportFields, Stored, Line = S
   /** In the order of the grid. A generator function is run in stretches, like the cells. */
   protected abstract lines(): Iterable<Line>;
 
+  /** They heed `hidesCosts` themselves. */
   protected summaries(): SummaryTable[] {
     return [];
   }
@@ -164,7 +171,8 @@ export abstract class ReportTemplate<Head extends ReportFields, Stored, Line = S
   ): Promise<void> {
     return eachPaced(this.lines(), (line, index) => {
       const row: Row = {};
-      for (const column of columns) row[column.key] = column.cell(line, forms, index) ?? '';
+      for (const column of columns)
+        row[column.key] = column.isCost && this.hidesCosts ? '' : (column.cell(line, forms, index) ?? '');
       take(row);
     });
   }

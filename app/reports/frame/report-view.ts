@@ -5,6 +5,7 @@ import {
   computed,
   effect,
   inject,
+  resource,
   signal,
   untracked,
 } from '@angular/core';
@@ -19,7 +20,7 @@ import { AuthServices } from '../../platform/auth';
 import { AppServices } from '../../platform/host';
 import { I18nService } from '../../platform/texts';
 import { StoredReports, type StoredReport } from '../../services/reports';
-import { REPORT_FAMILIES, Requests } from '../../store';
+import { REPORT_FAMILIES, Requests, Rights } from '../../store';
 import { LoadState } from '../../widgets/load-state';
 import { PageBar, RecordFacts, RoutedRecord, type Fact } from '../../widgets/page-parts';
 import { SharedCommonModule } from '../../widgets/shared';
@@ -59,8 +60,10 @@ export class ReportView {
   private readonly preview = inject(PdfPreviewService);
   private readonly reports = inject(StoredReports);
   private readonly requests = inject(Requests);
+  private readonly rights = inject(Rights);
   private readonly router = inject(Router);
   private readonly toast = inject(ToastService);
+  private readonly profile = resource({ loader: () => this.auth.getProfile() });
 
   protected readonly address = addressOf(this.description);
   protected readonly texts = `${textsOf(this.description)}.view.`;
@@ -70,9 +73,11 @@ export class ReportView {
   );
   protected readonly groups = computed(() => {
     const report = this.viewed.record();
-    return report
-      ? this.groupsOf(report).map(group => ({ ...group, facts: group.facts.map(fact => this.shown(fact)) }))
-      : [];
+    const seesCosts = this.rights.seesCosts(this.profile.value());
+    const shown = (fact: ReportFact) => (seesCosts || !fact.isCost ? [this.shown(fact)] : []);
+    return (report ? this.groupsOf(report) : [])
+      .map(group => ({ ...group, facts: group.facts.flatMap(shown) }))
+      .filter(({ facts }) => facts.length);
   });
   /** While a document is being prepared. */
   protected readonly work = signal<{ share?: number } | undefined>(undefined);
@@ -120,7 +125,8 @@ export class ReportView {
       const shop = (await this.auth.getProfile()) as PrintParty;
       this.rows ??= await this.reports.rows(this.description.kind, report, share => this.work.set({ share }));
       // Nothing opens over the page that the user has gone to meanwhile.
-      if (!this.owner.destroyed) await use(new this.description.template(shop, report.head, this.rows));
+      if (this.owner.destroyed) return;
+      await use(new this.description.template(shop, report.head, this.rows, !this.rights.seesCosts(shop)));
     } catch (error) {
       Logger.warn('no document of the report', error);
       this.refuse('reports.no_document');

@@ -37,11 +37,13 @@ const centred = (key: string, heading: string, cell: Column['cell']): Column => 
   cell,
   align: 'center',
 });
+/** What goods were bought for is their cost. */
 const amount = (key: string, heading: string, of: (line: Line) => Figure): Column => ({
   key,
   heading,
   cell: (line, forms) => figure(of(line), forms),
   align: 'right',
+  isCost: true,
 });
 
 const COLUMNS: Column[] = [
@@ -83,7 +85,7 @@ export class GoodsReceiptDailyReportTemplate extends ReportTemplate<
   protected override summaries(): SummaryTable[] {
     const { report } = this;
     const count = (value = 0) => figureText(value);
-    const money = (value = 0) => figureText(value, '.2-4');
+    const money = (value = 0) => (this.hidesCosts ? '' : figureText(value, '.2-4'));
     return [
       {
         rows: [

@@ -1,6 +1,6 @@
 import type { GoodsReceiptDailyReport, Period } from '../../core/reports';
 import type { GoodsReceiptEntry } from '../../services/reports/goods-receipt';
-import { figureText, type FactForms, type FactGroup } from '../frame';
+import { asCost, figureText, type FactForms, type FactGroup, type ReportFact } from '../frame';
 
 /** What the view shows of a report of goods receipts. Its counts and its total are shown also when they are 0. */
 export function goodsReceiptFacts(report: GoodsReceiptDailyReport<GoodsReceiptEntry>, forms: FactForms): FactGroup[] {
@@ -21,6 +21,6 @@ export function goodsReceiptFacts(report: GoodsReceiptDailyReport<GoodsReceiptEn
       { label: 'min_goods_receipt', value: forms.baht(report.minGoodsReceipt) },
       { label: 'max_goods_receipt', value: forms.baht(report.maxGoodsReceipt) },
       { label: 'avg_goods_receipt', value: forms.baht(report.avgGoodsReceipt) },
-    ],
+    ].map(asCost<ReportFact>),
   ].map(facts => ({ facts }));
 }

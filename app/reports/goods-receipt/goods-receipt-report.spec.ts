@@ -88,3 +88,14 @@ it('prints and exports one supplier’s goods receipts', async () => {
   expect(text).toMatch(/มูลค่าต่ำสุด +0\.00 +มูลค่านำเข้า +3,510\.00.*มูลค่าใบเสร็จเฉลี่ย +1,170\.00/s);
   expect(text).toMatch(/GR-1 +PO-7 +นำเข้าสำเร็จ +3,518\.25 +18\.25 +3,500 .* A1 +5\/3\/26 +2,345\.5 +2 +3,518\.25/);
 });
+
+it('tells staff who may not see costs what came, and not what it was bought for', async () => {
+  const items = [{ displayName: 'Zinc', unit: BOX, quantity: 2, pricePerUnit: 777 }];
+  await receive('GR-1', PERIOD.start, { items, subtotal: 1554, grandTotal: 1554 });
+  const { head } = (await report())!;
+  const template = new GoodsReceiptDailyReportTemplate(undefined, head, head.goodsReceipts!, true);
+  for (const text of [await template.csvText(), (await drawnPdf([await template.describe()])).text()]) {
+    expect(text).toContain('Zinc');
+    expect(text).not.toMatch(/777|554/);
+  }
+});

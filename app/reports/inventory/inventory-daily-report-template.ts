@@ -1,7 +1,7 @@
 import type { InventoryDailyReport } from '../../core/reports';
 import { compareNames } from '../../core/text';
 import type { InventoryRow } from '../../services/reports/inventory';
-import { ReportTemplate, goodsLines, type ReportColumn, type SummaryTable, figureText } from '../frame';
+import { ReportTemplate, asCost, goodsLines, type ReportColumn, type SummaryTable, figureText } from '../frame';
 
 type Column = ReportColumn<InventoryRow>;
 
@@ -29,12 +29,12 @@ const COLUMNS: Column[] = [
   centred('lotNo', 'ล็อต', ({ lotNo }) => lotNo),
   centred('manufacturedDate', 'วันที่ผลิต', (row, forms) => forms.day(row.manufacturedDate), 16),
   centred('expiredDate', 'วันหมดอายุ', (row, forms) => forms.day(row.expiredDate), 16),
-  amount('costPerUnit', 'ต้นทุน', ({ costPerUnit }) => costPerUnit),
+  asCost(amount('costPerUnit', 'ต้นทุน', ({ costPerUnit }) => costPerUnit)),
   centred('addedDate', 'วันที่นำเข้า', ({ date }, forms) => forms.day(date)),
   centred('addedQuantity', 'จำนวนนำเข้า', (row, forms) => forms.number(row.addedQuantity || null)),
-  amount('addedCost', 'มูลค่านำเข้า', ({ addedCost }) => addedCost || undefined),
+  asCost(amount('addedCost', 'มูลค่านำเข้า', ({ addedCost }) => addedCost || undefined)),
   centred('quantity', 'คงเหลือ', ({ quantity }, forms) => (quantity ? forms.number(quantity) : '-')),
-  amount('cost', 'ต้นทุนคงเหลือ(฿)', ({ cost }) => cost || undefined),
+  asCost(amount('cost', 'ต้นทุนคงเหลือ(฿)', ({ cost }) => cost || undefined)),
   amount('price', 'มูลค่าคงเหลือ(฿)', ({ price }) => price || undefined),
 ];
 
@@ -52,6 +52,7 @@ export class InventoryDailyReportTemplate extends ReportTemplate<InventoryDailyR
     const { report } = this;
     const count = (value = 0) => figureText(value);
     const money = (value = 0) => figureText(value, '.2-4');
+    const cost = (value?: number) => (this.hidesCosts ? '' : money(value));
     return [
       {
         rows: [
@@ -70,8 +71,8 @@ export class InventoryDailyReportTemplate extends ReportTemplate<InventoryDailyR
       },
       {
         rows: [
-          ['มูลค่านำเข้า', money(report.sumAddedCost)],
-          ['มูลค่าต้นทุนคงเหลือ', money(report.sumCost)],
+          ['มูลค่านำเข้า', cost(report.sumAddedCost)],
+          ['มูลค่าต้นทุนคงเหลือ', cost(report.sumCost)],
           ['มูลค่าสินค้าคงเหลือ', money(report.sumPrice)],
         ],
       },

@@ -1,11 +1,11 @@
 import type { InventoryDailyReport } from '../../core/reports';
 import type { InventoryRow } from '../../services/reports/inventory';
-import type { FactForms, FactGroup } from '../frame';
+import { asCost, type FactForms, type FactGroup, type ReportFact } from '../frame';
 
 /** What the view shows of an inventory report. A figure of 0 is shown as none. */
 export function inventoryFacts(report: InventoryDailyReport<InventoryRow>, forms: FactForms): FactGroup[] {
   const count = (label: string, value?: number) => ({ label, value: value ? `${forms.count(value)} รายการ` : '' });
-  const money = (label: string, value?: number) => ({ label, value: forms.baht(value) });
+  const money = (label: string, value?: number): ReportFact => ({ label, value: forms.baht(value) });
   return [
     [
       count('num_stocks', report.numStocks),
@@ -19,8 +19,8 @@ export function inventoryFacts(report: InventoryDailyReport<InventoryRow>, forms
       count('num_empty_stocks', report.numEmptyStocks),
     ],
     [
-      money('num_added_cost', report.sumAddedCost),
-      money('sum_cost', report.sumCost),
+      asCost(money('num_added_cost', report.sumAddedCost)),
+      asCost(money('sum_cost', report.sumCost)),
       money('sum_price', report.sumPrice),
     ],
   ].map(facts => ({ facts }));

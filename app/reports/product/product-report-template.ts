@@ -1,7 +1,7 @@
 import type { ProductReport } from '../../core/reports';
 import { A4_LANDSCAPE } from '../../documents';
 import type { ReportedProduct } from '../../services/reports/product';
-import { ReportTemplate, figureText, goodsLines, type ReportColumn, type SummaryTable } from '../frame';
+import { ReportTemplate, asCost, figureText, goodsLines, type ReportColumn, type SummaryTable } from '../frame';
 import { goodsSummary } from '../takings/sales-figures';
 
 type Column = ReportColumn<ReportedProduct>;
@@ -27,10 +27,10 @@ const COLUMNS: readonly Column[] = [
   { key: 'barcode', heading: 'บาร์โค้ด', cell: ({ barcode }, forms) => forms.barcode(barcode), width: 20 },
   { key: 'itemName', heading: 'รายการสินค้า', cell: ({ displayName }) => displayName, minWidth: 24, isCut: true },
   { key: 'unitName', heading: 'หน่วยนับ', cell: ({ unitName }) => unitName, align: 'center' },
-  amount('minCost', 'ต้นทุนต่ำสุด'),
-  amount('maxCost', 'ต้นทุนสูงสุด'),
-  amount('avgCost', 'ต้นทุนเฉลี่ย'),
-  amount('totalCost', 'ต้นทุนรวม'),
+  asCost(amount('minCost', 'ต้นทุนต่ำสุด')),
+  asCost(amount('maxCost', 'ต้นทุนสูงสุด')),
+  asCost(amount('avgCost', 'ต้นทุนเฉลี่ย')),
+  asCost(amount('totalCost', 'ต้นทุนรวม')),
   amount('minPrice', 'ราคาต่ำสุด'),
   amount('maxPrice', 'ราคาสูงสุด'),
   amount('avgPrice', 'ราคาเฉลี่ย'),
@@ -47,7 +47,7 @@ const COLUMNS: readonly Column[] = [
   },
   result('vat', 'ภาษี', 14),
   result('total', 'รวม', 14),
-  result('profit', 'กำไร/ขาดทุน', 16),
+  asCost(result('profit', 'กำไร/ขาดทุน', 16)),
 ];
 
 /** The sales by product: a line for each product and unit, in the order in which they were stored. */
@@ -66,7 +66,7 @@ export class ProductReportTemplate extends ReportTemplate<ProductReport, Reporte
   protected override summaries(): SummaryTable[] {
     return [
       { rows: [['จำนวนสินค้า', figureText(this.rows.length)]], width: SIXTH },
-      { rows: goodsSummary(this.report), width: 2 * SIXTH - 10 },
+      { rows: goodsSummary(this.report, this.hidesCosts), width: 2 * SIXTH - 10 },
     ];
   }
 }

@@ -16,7 +16,11 @@ const LOT: PriceRow = {
 };
 
 it('writes every field of every row into the file, and numbers the units only', async () => {
-  const text = await new SalePriceReportTemplate(undefined, REPORT, [UNIT, LOT, { ...UNIT, barcode: null, costPerUnit: '' }]).csvText();
+  const text = await new SalePriceReportTemplate(undefined, REPORT, [
+    UNIT,
+    LOT,
+    { ...UNIT, barcode: null, costPerUnit: '' },
+  ]).csvText();
   const [heading, ...lines] = text.split('\n');
   expect(heading.split(',')).toHaveLength(18);
   expect(lines).toEqual([
@@ -37,4 +41,9 @@ it('draws shop and title once, and the heading and the count of pages on every p
     [false, true, 'Page 2 of 3'],
     [false, true, 'Page 3 of 3'],
   ]);
+});
+
+it('leaves the costs empty for staff who may not see them', async () => {
+  const text = await new SalePriceReportTemplate(undefined, REPORT, [UNIT], true).csvText();
+  expect(text.split('\n')[1]).toBe('1,=""0885"",Zinc 15 mg,box,,,,,,1500.1235,,,,0,,,,0.3');
 });

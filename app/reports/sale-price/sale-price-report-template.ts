@@ -31,6 +31,7 @@ const COLUMNS: ReportColumn<Line>[] = [
     heading: 'ต้นทุน',
     align: 'right',
     minWidth: 16,
+    isCost: true,
     cell: ({ row }, as) => as.amount(row.costPerUnit),
   },
   {

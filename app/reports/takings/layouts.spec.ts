@@ -17,16 +17,17 @@ const sold = (sale: Sale, fields: Partial<StoredReceipt> = {}): StoredReceipt =>
 });
 
 /** The head holds the first receipt only, as that of a long report holds its first page. */
-function templates(receipts: StoredReceipt[], customer = 'all') {
+function templates(receipts: StoredReceipt[], customer = 'all', hidesCosts = false) {
   const [daily, products] = [new DailySums(), new ProductSums(() => true)];
   for (const receipt of receipts) for (const sums of [daily, products]) sums.add(receipt);
   const head = fillModel(new DailyReport(), { ...daily.totals, customer, receipts: daily.receipts.slice(0, 1) });
   return {
-    daily: new DailyReportTemplate(undefined, head, daily.receipts),
+    daily: new DailyReportTemplate(undefined, head, daily.receipts, hidesCosts),
     product: new ProductReportTemplate(
       undefined,
       fillModel(new ProductReport(), products.totals),
       products.rows('all'),
+      hidesCosts,
     ),
   };
 }
@@ -67,4 +68,13 @@ it('keeps a row of long figures on one line, each of them whole', async () => {
     for (const figure of Object.values(figures)) expect(row).toContain(String(figure));
     expect(row).toContain('Amoxicillin');
   }
+});
+
+it.each([true, false])('tells cost and profit unless they are hidden: %s', async hidesCosts => {
+  const lines = [{ unit: { name: 'box', costPerUnit: 777 }, pricePerUnit: 1000, quantity: 1 }];
+  for (const template of Object.values(templates([sold({ lines })], 'all', hidesCosts)))
+    for (const text of [await template.csvText(), (await linesOf(await template.describe())).join()]) {
+      expect(text).toMatch(/1,?000/);
+      expect(/777|223|28\.7/.test(text)).toBe(!hidesCosts);
+    }
 });

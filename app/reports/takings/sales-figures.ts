@@ -24,21 +24,26 @@ export const goodsFacts = (sums: GoodsSums, { baht }: FactForms): ReportFact[] =
   { label: 'subtotal', value: baht(sums.sumSubtotal), tone: 'primary' },
   { label: 'discount', value: baht(sums.sumDiscount), tone: 'primary' },
   { label: 'vat', value: baht(sums.sumVat), tone: 'primary' },
-  { label: 'cost', value: baht(sums.sumCost), tone: 'primary' },
+  { label: 'cost', value: baht(sums.sumCost), tone: 'primary', isCost: true },
   {
     label: 'profit',
     suffix: ` (${figureText(profitPercentage(sums), '.0-2')}%)`,
     value: baht(sums.sumProfit),
     tone: toneOf(sums.sumProfit),
+    isCost: true,
   },
 ];
 
 export const sumText = (sum = 0): string => figureText(sum, '.2-4');
 
-export const goodsSummary = (sums: GoodsSums): SummaryTable['rows'] => [
+const costSummary = (sums: GoodsSums): SummaryTable['rows'] => [
+  ['เฉพาะต้นทุน', sumText(sums.sumCost)],
+  [`กำไร/ขาดทุน (${sumText(profitPercentage(sums))}%)`, sumText(sums.sumProfit), 'bold'],
+];
+
+export const goodsSummary = (sums: GoodsSums, hidesCosts: boolean): SummaryTable['rows'] => [
   ['เฉพาะสินค้า', sumText(sums.sumSubtotal)],
   ['เฉพาะส่วนลด', sumText(sums.sumDiscount)],
   ['เฉพาะภาษีขาย', sumText(sums.sumVat)],
-  ['เฉพาะต้นทุน', sumText(sums.sumCost)],
-  [`กำไร/ขาดทุน (${sumText(profitPercentage(sums))}%)`, sumText(sums.sumProfit), 'bold'],
+  ...(hidesCosts ? [] : costSummary(sums)),
 ];
