@@ -98,12 +98,8 @@ class SectionDrawer {
     for (const mark of marks) if (!mark.on || is[mark.on]) this.drawMark(mark);
     if (!pageNumbers) return;
     const after = pageNumbers === 'sample' ? ' (ตัวอย่าง)' : pages ? ` of ${pages}` : '';
-    this.type.write(
-      `Page ${page}${after}`,
-      (paper.width - this.type.width('Page X of xX', {})) / 2,
-      paper.height - 8,
-      {},
-    );
+    const x = (paper.width - this.type.width('Page X of xX', {})) / 2;
+    this.type.write([{ text: `Page ${page}${after}`, x, baseline: paper.height - 8, style: {} }]);
   }
 
   private drawerOf(table: Table): TableDrawer {
@@ -133,7 +129,8 @@ class SectionDrawer {
     if (mark.kind === 'text') {
       if (mark.angle) doc.rotate(-mark.angle, { origin: [x, y] });
       if (mark.opacity !== undefined) doc.fillOpacity(mark.opacity);
-      type.write(type.cut(mark.text, mark.maxWidth ?? Infinity, mark), mark.x, mark.y, mark);
+      const text = type.cut(mark.text, mark.maxWidth ?? Infinity, mark);
+      type.write([{ text, x: mark.x, baseline: mark.y, style: mark }]);
     } else if (mark.kind === 'line') {
       doc.lineWidth((mark.thickness ?? HAIRLINE) * POINTS);
       doc

@@ -1,5 +1,5 @@
 import { contentOf, isStyled, type Cell, type CellStyle, type Row, type Table } from './description';
-import { DEFAULT_SIZE, POINTS, wordsOf, type Typesetter } from './typesetter';
+import { DEFAULT_SIZE, POINTS, inPoints, wordsOf, type PlacedText, type Typesetter } from './typesetter';
 
 export const HAIRLINE = 0.1;
 
@@ -18,6 +18,7 @@ interface SetCell {
   colSpan: number;
   x: number;
   width: number;
+  height: number;
   lines: string[];
   style: Style;
 }
@@ -35,19 +36,17 @@ function sampleOf(rows: Row[]): Row[] {
 
 const leading = (style: Style) => (style.size * style.lineHeight) / POINTS;
 
-const heightOf = (cells: SetCell[]) =>
-  Math.max(
-    0,
-    ...cells.map(({ lines, style }) => Math.max(style.minHeight, lines.length * leading(style) + 2 * style.padY)),
-  );
+const heightOf = (cells: SetCell[]) => cells.reduce((most, { height }) => Math.max(most, height), 0);
 
-/** Measures and draws the rows of one table. It keeps no measure of a row, so a table may be of any length. */
+/** Measures and draws the rows of one table. */
 export class TableDrawer {
   /** The table's body, in which a row that no page can hold has become several. */
   readonly rows: Row[];
   private readonly styles: Record<Part, Style[]>;
   /** The left edge of each column, and the right one of the last. */
   private readonly edges: number[];
+  /** For each column, the cells of the body that have no style of their own. Most of them come again and again. */
+  private readonly plainCells: Map<Cell, SetCell>[];
 
   constructor(
     private readonly doc: PDFKit.PDFDocument,
@@ -56,6 +55,7 @@ export class TableDrawer {
     between: { left: number; right: number },
   ) {
     this.rows = [...table.body];
+    this.plainCells = table.columns.map(() => new Map());
     const stylesOf = (part?: CellStyle) =>
       table.columns.map(column => ({ ...DEFAULTS, ...table.styles, ...part, ...column.styles }));
     this.styles = { head: stylesOf(table.headStyles), body: stylesOf(), foot: stylesOf(table.footStyles) };
@@ -101,52 +101,65 @@ export class TableDrawer {
     const { columns } = this.table;
     const cells: SetCell[] = [];
     for (let index = 0; index < columns.length;) {
-      const { key } = columns[index];
-      const cell = row[key];
-      const own = isStyled(cell) ? cell : undefined;
-      let style = own?.styles ? { ...this.styles[part][index], ...own.styles } : this.styles[part][index];
-      const x = this.edges[index];
-      const colSpan = Math.max(1, own?.colSpan ?? 1);
-      index = Math.min(columns.length, index + colSpan);
-      const width = this.edges[index] - x;
-      // A column that was sized by this very text must not lose it to a rounding error.
-      const room = Math.max(1, width - 2 * style.padX) + 0.001;
-      const text = textOf(cell);
-      let lines = text.split(/\r\n?|\n/);
-      if (style.overflow ? style.overflow === 'shrink' : NUMBER.test(text)) {
-        const widest = Math.max(...lines.map(line => this.type.width(line, style)));
-        if (widest > room) style = { ...style, size: (style.size * room) / widest };
-      } else if (style.overflow === 'ellipsis') lines = lines.map(line => this.type.cut(line, room, style));
-      else lines = lines.flatMap(line => this.type.wrap(line, room, style));
-      cells.push({ key, colSpan, x, width, lines, style });
+      const cell = row[columns[index].key];
+      const known = part === 'body' && !isStyled(cell) ? this.plainCells[index] : undefined;
+      let set = known?.get(cell);
+      if (!set) {
+        set = this.setCell(cell, index, part);
+        known?.set(cell, set);
+      }
+      cells.push(set);
+      index += set.colSpan;
     }
     return cells;
+  }
+
+  private setCell(cell: Cell, index: number, part: Part): SetCell {
+    const { columns } = this.table;
+    const own = isStyled(cell) ? cell : undefined;
+    let style = own?.styles ? { ...this.styles[part][index], ...own.styles } : this.styles[part][index];
+    const x = this.edges[index];
+    const colSpan = Math.max(1, own?.colSpan ?? 1);
+    const width = this.edges[Math.min(columns.length, index + colSpan)] - x;
+    // A column that was sized by this very text must not lose it to a rounding error.
+    const room = Math.max(1, width - 2 * style.padX) + 0.001;
+    const text = textOf(cell);
+    let lines = text.split(/\r\n?|\n/);
+    if (style.overflow ? style.overflow === 'shrink' : NUMBER.test(text)) {
+      const widest = Math.max(...lines.map(line => this.type.width(line, style)));
+      if (widest > room) style = { ...style, size: (style.size * room) / widest };
+    } else if (style.overflow === 'ellipsis') lines = lines.map(line => this.type.cut(line, room, style));
+    else lines = lines.flatMap(line => this.type.wrap(line, room, style));
+    const height = Math.max(style.minHeight, lines.length * leading(style) + 2 * style.padY);
+    return { key: columns[index].key, colSpan, x, width, height, lines, style };
   }
 
   private drawRow(cells: SetCell[], y: number, stripe?: string): number {
     const { doc } = this;
     const height = heightOf(cells);
-    const box = (x: number, width: number) => doc.rect(x * POINTS, y * POINTS, width * POINTS, height * POINTS);
+    const [upper, high] = [`${inPoints(y)}`, `${inPoints(height)}`];
+    const box = ({ x, width }: SetCell) => `${inPoints(x)} ${upper} ${inPoints(width)} ${high} re`;
     const bottom = (y + height) * POINTS;
-    for (const { x, width, value } of stretches(cells, style => style.fill ?? stripe)) box(x, width).fill(value);
+    for (const { x, width, value } of stretches(cells, style => style.fill ?? stripe))
+      doc.rect(x * POINTS, y * POINTS, width * POINTS, height * POINTS).fill(value);
     for (const { x, width, value } of stretches(cells, style => style.rule))
       doc
         .moveTo(x * POINTS, bottom)
         .lineTo((x + width) * POINTS, bottom)
         .stroke(value);
-    for (const stretch of stretches(cells, style => style.border)) {
-      for (const { x, width } of stretch.cells) box(x, width);
-      doc.stroke(stretch.value);
-    }
+    for (const stretch of stretches(cells, style => style.border))
+      doc.strokeColor(stretch.value).addContent(stretch.cells.map(box).join(' ')).stroke();
+    const texts: PlacedText[] = [];
     for (const { x, width, lines, style } of cells) {
       const free = height - 2 * style.padY - lines.length * leading(style);
       const top = y + style.padY + free * { top: 0, middle: 0.5, bottom: 1 }[style.valign ?? 'top'];
       const anchor = x + { left: style.padX, center: width / 2, right: width - style.padX }[style.align ?? 'left'];
       lines.forEach((line, index) => {
         const baseline = top + (index + 0.5) * leading(style) + (style.size * BASELINE) / POINTS;
-        if (line) this.type.write(line, anchor, baseline, style);
+        if (line) texts.push({ text: line, x: anchor, baseline, style });
       });
     }
+    this.type.write(texts);
     return height;
   }
 

@@ -10,16 +10,49 @@ export type { Fonts };
 type Face = keyof Fonts;
 type Run = { face: Face; text: string };
 
+/** The writer has no public way to ask for glyphs. Its lengths are thousandths of the size of type. */
+interface WriterFont {
+  id: string;
+  font: { hasGlyphForCodePoint(code: number): boolean };
+  ref(): unknown;
+  encode(text: string): [string[], Record<'xOffset' | 'yOffset' | 'xAdvance' | 'advanceWidth', number>[]];
+}
+
+/** A text at the size of one point, with the operators that show it from where it begins. */
+interface Shaped {
+  width: number;
+  fonts: WriterFont[];
+  operators: string;
+}
+
+/** `x` is the text's left end, middle or right end, as it is aligned. */
+export interface PlacedText {
+  text: string;
+  x: number;
+  baseline: number;
+  style: TextStyle;
+}
+
+/** Millimetres as the file has them: points, to a hundredth. */
+export const inPoints = (length: number): number => Math.round(length * POINTS * 100) / 100;
+
+/** How much of a text lies left of its `x`. */
+const BEFORE_ANCHOR = { left: 0, center: 0.5, right: 1 };
+
 const words = new Intl.Segmenter('th', { granularity: 'word' });
 const letters = new Intl.Segmenter('th');
 const PLAIN = /^[ -~ก-ฺ฿-๛]*$/;
+const FIGURES = /^[\d ,./:-]+$/;
 /** These stay with the word before them, and these with the one after. */
 const CLOSING = /^[\s)\]}.,:;!?%/@ๆฯ-]/;
 const OPENING = /([([{฿@]|\w-)$/;
 
-/** Measures, breaks and writes the texts of one PDF. Lengths are millimetres. */
+/**
+ * Measures, breaks and writes the texts of one PDF. Lengths are millimetres. A text is shaped once: the writer's own
+ * `text` does that anew for every cell, in a dozen operators, and a long report has 300,000 cells.
+ */
 export class Typesetter {
-  private readonly widths = { regular: new Map<string, number>(), bold: new Map<string, number>() };
+  private readonly known = { regular: new Map<string, Shaped>(), bold: new Map<string, Shaped>() };
 
   constructor(
     private readonly doc: PDFKit.PDFDocument,
@@ -31,13 +64,7 @@ export class Typesetter {
   }
 
   width(text: string, { bold, size = DEFAULT_SIZE }: TextStyle): number {
-    const known = this.widths[bold ? 'bold' : 'regular'];
-    let width = known.get(text);
-    if (width === undefined) {
-      width = this.runs(text, bold).reduce((sum, run) => sum + this.doc.font(run.face, 1).widthOfString(run.text), 0);
-      known.set(text, width);
-    }
-    return (width * size) / POINTS;
+    return (this.shaped(text, bold).width * size) / POINTS;
   }
 
   /** Thai has no blanks, yet breaks between words only. A word wider than the room breaks between its letters. */
@@ -69,18 +96,58 @@ export class Typesetter {
     return `${kept.trimEnd()}…`;
   }
 
-  /** `x` is the text's left end, middle or right end, as it is aligned. */
-  write(text: string, x: number, baseline: number, style: TextStyle): void {
-    const { align = 'left', size = DEFAULT_SIZE, color = '#000000' } = style;
-    let left = (align === 'left' ? x : x - this.width(text, style) / (align === 'center' ? 2 : 1)) * POINTS;
-    this.doc.fillColor(color);
-    const runs = this.runs(text, style.bold);
-    for (const run of runs) {
-      this.doc
-        .font(run.face, size)
-        .text(run.text, left, baseline * POINTS, { lineBreak: false, baseline: 'alphabetic' });
-      if (runs.length > 1) left += this.doc.widthOfString(run.text);
+  write(texts: readonly PlacedText[]): void {
+    const { doc } = this;
+    let ink: string | undefined;
+    let content = '';
+    for (const { text, x, baseline, style } of texts) {
+      const { align = 'left', size = DEFAULT_SIZE, color = '#000000' } = style;
+      if (color !== ink) {
+        if (content) doc.addContent(content);
+        content = '';
+        doc.fillColor((ink = color));
+      }
+      const { width, fonts, operators } = this.shaped(text, style.bold);
+      for (const font of fonts) doc.page.fonts[font.id] ??= font.ref();
+      const left = x - (width * size * BEFORE_ANCHOR[align]) / POINTS;
+      // The writer's pages count downwards, and glyphs upwards.
+      content += `BT ${size} 0 0 ${-size} ${inPoints(left)} ${inPoints(baseline)} Tm ${operators}ET\n`;
     }
+    if (content) doc.addContent(content);
+  }
+
+  private shaped(text: string, bold = false): Shaped {
+    const known = this.known[bold ? 'bold' : 'regular'];
+    let shaped = known.get(text);
+    if (!shaped) known.set(text, (shaped = this.shape(this.runs(text, bold))));
+    return shaped;
+  }
+
+  private shape(runs: Run[]): Shaped {
+    const fonts = runs.map(({ face }) => this.fontOf(face));
+    const operators: string[] = [];
+    let pen = 0;
+    let origin = { x: 0, y: 0 };
+    fonts.forEach((font, run) => {
+      const [glyphs, places] = glyphsOf(runs[run].text, font);
+      operators.push(`/${font.id} 1 Tf [<`);
+      let wasOffset = false;
+      places.forEach(({ xOffset, yOffset, xAdvance, advanceWidth }, index) => {
+        // Vowels and tone marks are set off from the line of the letters, to which the next letter returns.
+        const isOffset = !!(xOffset || yOffset);
+        if (isOffset || wasOffset || (run && !index)) {
+          const to = { x: Math.round(pen + xOffset), y: Math.round(yOffset) };
+          operators.push(`>] TJ ${(to.x - origin.x) / 1000} ${(to.y - origin.y) / 1000} Td [<`);
+          origin = to;
+        }
+        const kerning = Math.round(advanceWidth - xAdvance);
+        operators.push(glyphs[index], kerning ? `> ${kerning} <` : '');
+        wasOffset = isOffset;
+        pen += xAdvance;
+      });
+      operators.push('>] TJ ');
+    });
+    return { width: pen / 1000, fonts, operators: operators.join('').replaceAll('[<>] TJ ', '') };
   }
 
   private runs(text: string, bold = false): Run[] {
@@ -88,7 +155,9 @@ export class Typesetter {
     if (PLAIN.test(text)) return [{ face: main, text }];
     const runs: Run[] = [];
     for (const sign of text.replace(/\s/g, ' ').replace(/[\p{Cc}\p{Cf}]/gu, '')) {
-      const face = ([main, 'signs'] as const).find(face => this.has(face, sign));
+      const face = ([main, 'signs'] as const).find(face =>
+        this.fontOf(face).font.hasGlyphForCodePoint(sign.codePointAt(0)!),
+      );
       const run: Run = face ? { face, text: sign } : { face: main, text: STAND_INS[sign] ?? '?' };
       const last = runs.at(-1);
       if (last?.face === run.face) last.text += run.text;
@@ -97,13 +166,19 @@ export class Typesetter {
     return runs;
   }
 
-  private has(face: Face, sign: string): boolean {
-    // The writer has no public way to ask for a glyph.
-    const chosen = this.doc.font(face) as unknown as {
-      _font: { font: { hasGlyphForCodePoint(code: number): boolean } };
-    };
-    return chosen._font.font.hasGlyphForCodePoint(sign.codePointAt(0)!);
+  private fontOf(face: Face): WriterFont {
+    return (this.doc.font(face) as unknown as { _font: WriterFont })._font;
   }
+}
+
+/**
+ * Amounts, dates and codes are seldom the same twice, and shaping each would take longer than all the drawing. Their
+ * signs only mind the one that follows, so they are put together from pairs, which the writer remembers.
+ */
+function glyphsOf(text: string, font: WriterFont): ReturnType<WriterFont['encode']> {
+  if (!FIGURES.test(text)) return font.encode(text);
+  const pairs = Array.from(text, (_, index) => font.encode(text.slice(index, index + 2)));
+  return [pairs.map(([[glyph]]) => glyph), pairs.map(([, [place]]) => place)];
 }
 
 const lettersOf = (text: string) => Array.from(letters.segment(text), ({ segment }) => segment);
