@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 import { PARACETAMOL, stockPharmacy } from '../pos/pharmacy';
 import { sell, tilesOf } from '../pos/steps';
 import { Server } from '../support/server';
-import { OWNER, OWNER_PIN, Till } from '../support/till';
+import { Till } from '../support/till';
 import { until } from '../support/until';
-import { backUp } from './steps';
+import { backUp, restore } from './steps';
 
 /** No pull brings a receipt of another day: only the backup has it. */
 const OLD_RECEIPT = 'receipts:contacts:profile:2020-01-01T03:00:00.000Z';
@@ -22,18 +22,7 @@ it('brings a shop back on a computer that has lost its data, and asks who works 
   await lost.savanto.stop();
   await server.start();
 
-  const till = await Till.open({ server });
-  const titles = await till.page.evaluateHandle(() => {
-    const seen = new Set<string>();
-    const note = () => seen.add(document.querySelector('sv-preloader')?.textContent ?? '');
-    new MutationObserver(note).observe(document.body, { subtree: true, childList: true, characterData: true });
-    return seen;
-  });
-  await till.signIn(...OWNER);
-  await till.pick('เจ้าของร้าน', 'ร้านค้า');
-  expect(await titles.evaluate(seen => [...seen].join())).toContain('ระบบกำลังถอดรหัสข้อมูล...');
-  await till.enterPin(OWNER_PIN, 'ระบุรหัส PIN');
-  await till.reaches('/pos');
+  const till = await restore({ server });
   await expect.poll(() => tilesOf(till, 'Paracetamol')).toEqual([expect.stringMatching(/\b97\b/)]);
 
   await till.goTo('/receipts');

@@ -89,6 +89,21 @@ export async function createBundle(
   await savePromotion(till, name);
 }
 
+/** By its address: no card leads to this form. */
+export async function createAddOn(
+  till: Till,
+  { name, main, secondary, percentage }: { name: string; main: string; secondary: string; percentage: number },
+): Promise<void> {
+  await till.goTo('/promotion/add_on/create');
+  await nameAndDays(till, name, [0, 6]);
+  await addProducts(till, [main], '[list=main_product]');
+  await till.fill({ [`${FORM} input[name=quantity]`]: '1' });
+  await till.click('[list=main_product] .sv-foot ion-button');
+  await addProducts(till, [secondary], '[list=secondary_product]');
+  await till.fill({ [`${FORM} input[name=discountedPercentage]`]: String(percentage) });
+  await savePromotion(till, name);
+}
+
 export async function editPromotion(till: Till, name: string): Promise<void> {
   await till.click(ROWS, name);
   await till.sees(name, `${VIEW} h1`);

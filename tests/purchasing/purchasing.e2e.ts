@@ -1,14 +1,13 @@
 import { expect, it } from 'vitest';
 import { MAIN_BRANCH } from '../../contracts/rules';
 import { toCounter } from '../catalogue/steps';
-import { formLine, pickParty, pickProducts, setLot, setPrice, setQuantity } from '../documents/form-steps';
+import { formLine, pickProducts, setLot, setPrice, setQuantity } from '../documents/form-steps';
 import { tilesOf } from '../pos/steps';
 import { BOX, NAME, inCloud, openStockTab, sectionOf, stockShop, totalsOf } from '../stock/steps';
 import { Server, Till, previewedPdf } from '../support';
+import { DIALOG, VIEW, beginPurchase, savePurchase, takeIn } from './steps';
 
 const SUPPLIER = { _id: 'contacts:siam', type: 'contact', contactType: 'company', name: 'สยามเภสัช' };
-const VIEW = 'sv-document-view';
-const DIALOG = 'sv-report9-create-modal';
 const PICKER = 'sv-item-selector-modal';
 const NEXT_YEAR = new Date().getFullYear() + 1;
 
@@ -20,30 +19,7 @@ async function shop(): Promise<Till> {
   return till;
 }
 
-/** Opens the form of a new document with its supplier, and the picker over it. */
-async function begin(till: Till, kind: string): Promise<void> {
-  await till.click('#database-button');
-  await till.press(`${kind} /`);
-  await till.press(`เพิ่ม${kind}`, 'sv-nav-card-component');
-  await pickParty(till, 'from', SUPPLIER.name);
-  await till.press('เพิ่มสินค้า', '.sv-bar');
-}
-
-/** Saves the form, and gives the document's number. */
-async function save(till: Till, button: string): Promise<string> {
-  await till.press(button, '.sv-bar');
-  await till.sees(SUPPLIER.name, VIEW);
-  return till.text(`${VIEW} h1`);
-}
-
 const readPreview = async (till: Till): Promise<string> => (await previewedPdf(till)).text();
-
-/** In the dialog of the lots, which is open. */
-async function takeIn(till: Till): Promise<void> {
-  await till.press('นำเข้าสต๊อกสินค้า', DIALOG);
-  await till.press('ตกลง', 'sv-datepicker');
-  await till.answer('นำเข้าสต๊อกสินค้า');
-}
 
 async function lotAtCursor(till: Till): Promise<string> {
   const field = await till.page.waitForSelector(`${DIALOG} input:focus`);
@@ -58,14 +34,14 @@ const shortUnits = async (till: Till) =>
 it('orders what runs out, and takes it into the stock in two lots', async () => {
   const till = await shop();
   await expect.poll(() => shortUnits(till)).toEqual([BOX.name]);
-  await begin(till, 'ใบสั่งซื้อสินค้า');
+  await beginPurchase(till, 'ใบสั่งซื้อสินค้า', SUPPLIER.name);
   await till.press('สินค้าใกล้หมด', PICKER);
   await till.click(`${PICKER} sv-alert-selector-component [role=checkbox]`, NAME);
   await till.press('ยืนยัน', PICKER);
   await setQuantity(till, 1, 5);
   await till.press('เพิ่มล็อตผลิต', formLine(1));
   await setQuantity(till, 2, 3);
-  const orderNo = await save(till, 'เพิ่มใบสั่งซื้อสินค้า');
+  const orderNo = await savePurchase(till, 'เพิ่มใบสั่งซื้อสินค้า', SUPPLIER.name);
 
   const issue = async () => {
     await till.press('ออกใบรับสินค้า', VIEW);
@@ -121,13 +97,13 @@ it('orders what runs out, and takes it into the stock in two lots', async () => 
 
 it('writes, changes and cancels a goods receipt by hand; writes, finds and prints a return', async () => {
   const till = await shop();
-  await begin(till, 'ใบรับสินค้า');
+  await beginPurchase(till, 'ใบรับสินค้า', SUPPLIER.name);
   await pickProducts(till, NAME);
   await setLot(till, 1, { lotNo: 'B7' });
-  const receiptNo = await save(till, 'เพิ่มใบรับสินค้า');
+  const receiptNo = await savePurchase(till, 'เพิ่มใบรับสินค้า', SUPPLIER.name);
   await till.press('แก้ไขใบรับสินค้า', VIEW);
   await setPrice(till, 1, 55);
-  expect(await save(till, 'แก้ไขใบรับสินค้า')).toBe(receiptNo);
+  expect(await savePurchase(till, 'แก้ไขใบรับสินค้า', SUPPLIER.name)).toBe(receiptNo);
   await till.sees('฿55.00', `${VIEW} .sv-total-grand`);
   await till.press('นำเข้าสต๊อกสินค้า', VIEW);
   expect(await lotAtCursor(till)).toBe('B7');
@@ -143,9 +119,9 @@ it('writes, changes and cancels a goods receipt by hand; writes, finds and print
   await till.sees(`ยกเลิกใบรับสินค้า ${receiptNo} สำเร็จ`, '#toast-container');
   expect(await inCloud(till, 'goods_receipts')).toEqual([]);
 
-  await begin(till, 'ใบคืนสินค้า');
+  await beginPurchase(till, 'ใบคืนสินค้า', SUPPLIER.name);
   await pickProducts(till, NAME);
-  const returnNo = await save(till, 'เพิ่มใบคืนสินค้า');
+  const returnNo = await savePurchase(till, 'เพิ่มใบคืนสินค้า', SUPPLIER.name);
   await till.press('ปิด', VIEW);
   const list = 'sv-document-list-frame .sv-page-list';
   await till.fill({ [`${list} sv-search-box input`]: 'ไม่มี' });

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest';
 import type { CloudWrite } from '../../contracts/cloud';
 import { MAIN_BRANCH, collectionOf, keyOf, type StockLot } from '../../contracts/rules';
 import { BOX, ITEM, NAME, inCloud, stockShop } from '../stock/steps';
-import { Server, Till, previewedPdf } from '../support';
+import { Server, Till } from '../support';
+import { VIEW, follow, issue } from './steps';
 
-const VIEW = 'sv-document-view';
 const CLINIC = { _id: 'customers:clinic', type: 'customer', name: 'คลินิกหมอวิชัย' };
 const SELLER = { _id: 'contacts:seller', type: 'contact', contactType: 'contact', name: 'สมศรี ขายดี' };
 
@@ -41,20 +41,6 @@ async function shopWith(...documents: { _id: string }[]): Promise<Till> {
 }
 
 const boxesOf = async (till: Till) => (await till.records<StockLot>('inventory_stocks:')).map(lot => lot.quantity);
-
-/** Presses the view's button, takes the day that the calendar offers, agrees, and reads the new document's PDF. */
-async function issue(till: Till, button: string, agree = button) {
-  await till.press(button, VIEW);
-  await till.press('ตกลง', 'sv-datepicker');
-  const question = await till.answer(agree);
-  return { question, pdf: await previewedPdf(till) };
-}
-
-async function follow(till: Till, button: string, entry: string, view: string): Promise<void> {
-  await till.press(button, VIEW);
-  await till.press(entry, 'ion-action-sheet');
-  await till.sees('฿', `${view} .sv-total-grand`);
-}
 
 async function deleteBillingNote(till: Till): Promise<void> {
   await till.press('แก้ไข', VIEW);

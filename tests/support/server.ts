@@ -15,8 +15,11 @@ export class Server {
   private program: ChildProcess | undefined;
   private port = 0;
 
-  static async open(): Promise<Server> {
-    const server = new Server();
+  private constructor(private readonly options: string[]) {}
+
+  /** With these options on its command line. */
+  static async open(...options: string[]): Promise<Server> {
+    const server = new Server(options);
     opened.push(server);
     await server.start();
     return server;
@@ -27,7 +30,7 @@ export class Server {
   }
 
   async start(): Promise<void> {
-    const args = [SERVER, '--data', this.folder, '--port', String(this.port)];
+    const args = [SERVER, '--data', this.folder, '--port', String(this.port), ...this.options];
     this.program = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
     const [ready] = (await once(this.program, 'message')) as [CloudServerReady];
     this.port = ready.port;
