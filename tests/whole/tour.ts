@@ -58,12 +58,15 @@ export async function tourOfAllPages(till: Till, name: string, branch = 'ร้�
   const ids = new Map<string, string | undefined>();
   for (const page of [...pages.flatMap(withValues), '/profile']) {
     const list = /^(\/promotion|.*?(?=\/view|\/edit)).*:/.exec(page)?.[1] ?? '';
-    if (list && !ids.has(list)) ids.set(list, await firstRecord(till, list));
-    if (list && !ids.get(list)) {
+    // A promotion is edited in the form of its own kind, which its row names.
+    const kind = /^\/promotion\/(\w+)\/edit/.exec(page)?.[1].replace('_', '-').toUpperCase() ?? '';
+    if (list && !ids.has(list + kind)) ids.set(list + kind, await firstRecord(till, list, kind));
+    const id = ids.get(list + kind);
+    if (list && !id) {
       tour.withoutRecord.push(page);
       continue;
     }
-    await open(till, page.replace(/:\w+/, ids.get(list) ?? '$&'));
+    await open(till, page.replace(/:\w+/, id ?? '$&'));
     await look(page);
   }
 
@@ -88,11 +91,11 @@ function withValues(address: string): string[] {
   return place && values ? values.map(value => address.replace(place, value)) : [address];
 }
 
-/** As the list's first row leads to it. */
-async function firstRecord(till: Till, list: string): Promise<string | undefined> {
+/** As the list's first row with these words leads to it. */
+async function firstRecord(till: Till, list: string, words: string): Promise<string | undefined> {
   await open(till, list);
-  if (!(await till.texts(LIST_ROW)).length) return undefined;
-  await till.click(LIST_ROW);
+  if (!(await till.texts(LIST_ROW)).some(row => row.includes(words))) return undefined;
+  await till.click(LIST_ROW, words);
   return until(async () => /\/view\/([^/?]+)/.exec(till.page.url())?.[1], `a record of ${list}`);
 }
 
