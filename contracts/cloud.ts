@@ -1,3 +1,5 @@
+import type { FieldChoice } from './field-choice';
+
 /** A record as it travels: plain data, with the marks below for what JSON can't say. */
 export type FieldMap = Record<string, unknown>;
 
@@ -50,6 +52,8 @@ export interface CloudQuery {
   /** Start after a value of the first ordering, or after a document: dates are not unique, documents are. */
   startAfter?: { value: unknown } | { key: string };
   limit?: number;
+  /** A client's list holds no more of each record than this. Not for records that are stored again. */
+  only?: FieldChoice;
 }
 
 export interface CloudDocument {

@@ -107,6 +107,18 @@ describe('finding records', () => {
     expect(body.documents.map(({ key }) => key).join('')).toBe(expected);
   });
 
+  it('answers with the chosen fields only, in lists too, and searches by the others', async () => {
+    const till = await Till.open(await startServer());
+    await till.put({ _id: 'x:a', n: 1, to: null, paid: { cash: 5 }, items: [{ name: 'A', text: 'long' }, 7] });
+    const only = { to: { name: true }, from: true, paid: true, items: { name: true } };
+    const { body } = await till.send<QueryAnswer>('POST', ROUTES.query, {
+      collection: 'x',
+      where: [['n', '==', 1]],
+      only,
+    });
+    expect(body.documents).toEqual([{ key: 'a', data: { to: null, paid: { cash: 5 }, items: [{ name: 'A' }, 7] } }]);
+  });
+
   it.each([
     { where: [['a" b', '==', 1]] },
     { where: [['a', 'like', 1]] },

@@ -1,5 +1,6 @@
 import Database from 'better-sqlite3';
 import type { CloudQuery, FieldMap } from '../../contracts/cloud';
+import { narrowed } from '../../contracts/field-choice';
 import { Refusal } from '../refusal';
 import { PUT, columnValues, prepareTable } from './columns';
 import type { FoundRecord, ListAnswer, Records } from './document-store';
@@ -10,6 +11,7 @@ import { Workload } from './workload';
 /** Listed records, as bytes: long lists are costly to join as texts and to encode. */
 const DOCUMENT = `CAST('{"key":' || json_quote(key) || ',"data":' || data || '}' AS BLOB)`;
 const BARE_RECORD = 'CAST(data AS BLOB)';
+const FOUND = 'key, data AS json';
 const SIZE =
   'SELECT (page_count - freelist_count) * page_size FROM pragma_page_count, pragma_freelist_count, pragma_page_size';
 
@@ -91,11 +93,17 @@ export class AccountFile implements Records {
 
   async find(query: CloudQuery): Promise<FoundRecord[]> {
     await this.workload.turn();
-    return this.rows<FoundRecord>('key, data AS json', query);
+    return this.rows<FoundRecord>(FOUND, query);
   }
 
   list(query: CloudQuery, { start, bare }: ListAnswer): Uint8Array<ArrayBuffer> {
-    const records = this.rows<Uint8Array>(bare ? BARE_RECORD : DOCUMENT, query, true);
+    const { only } = query;
+    const records = only
+      ? this.rows<FoundRecord>(FOUND, query).map(({ key, json }) => {
+          const data = narrowed(JSON.parse(json) as FieldMap, only);
+          return Buffer.from(JSON.stringify(bare ? data : { key, data }));
+        })
+      : this.rows<Uint8Array>(bare ? BARE_RECORD : DOCUMENT, query, true);
     const parts = [Buffer.from(`${start}[`), ...records.flatMap((record, index) => (index ? [COMMA, record] : record))];
     parts.push(Buffer.from(']}'));
     const text = new Uint8Array(parts.reduce((size, part) => size + part.length, 0));

@@ -1,4 +1,5 @@
 import type { CloudWrite, Condition, FieldMap, Operator } from '../../../contracts/cloud';
+import type { FieldChoice } from '../../../contracts/field-choice';
 import type { StoredDocument } from '../../../contracts/database';
 import type { LocalDatabaseApi } from '../database/local-database-api';
 
@@ -29,6 +30,8 @@ export interface CloudSelection<Doc = FieldMap> {
   /** After a value of the first ordering or, exactly, after a document. */
   startAfter(from: unknown): CloudSelection<Doc>;
   limit(count: number): CloudSelection<Doc>;
+  /** For reading many heavy records: the server leaves their other fields out. */
+  only(fields: FieldChoice): CloudSelection<Doc>;
   get(): Promise<CloudList<Doc>>;
   watch(next: (list: CloudList<Doc>) => void, failed?: (error: unknown) => void): () => void;
 }

@@ -1,4 +1,5 @@
 import type { CloudDocument, CloudQuery, CloudWrite, FieldMap, Operator } from '../../../contracts/cloud';
+import type { FieldChoice } from '../../../contracts/field-choice';
 import type { WatchTarget, WatchedState } from '../../../contracts/gateway';
 import type { CloudBatch, CloudList, CloudReference, CloudSelection, CloudSnapshot } from './cloud-database-api';
 import { fromCloud, toCloud, toFields } from './cloud-values';
@@ -89,6 +90,10 @@ export class Selection<Doc = FieldMap> implements CloudSelection<Doc> {
 
   limit(count: number): Selection<Doc> {
     return this.with({ limit: count });
+  }
+
+  only(fields: FieldChoice): Selection<Doc> {
+    return this.with({ only: fields });
   }
 
   doc(key: string): CloudReference {

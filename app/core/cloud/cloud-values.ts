@@ -24,5 +24,7 @@ export function fromCloud(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(fromCloud);
   if (!isMap(value)) return value;
   if (typeof value['$date'] === 'string' && Object.keys(value).length === 1) return new Date(value['$date']);
-  return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, fromCloud(entry)]));
+  const fields = { ...value };
+  for (const name in fields) if (typeof fields[name] === 'object') fields[name] = fromCloud(fields[name]);
+  return fields;
 }

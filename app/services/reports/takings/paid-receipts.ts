@@ -5,6 +5,7 @@ import { CloudDatabase } from '../../../core/cloud';
 import { LocalDatabase } from '../../../core/database';
 import { reported } from '../../shared';
 import { ReportRefusal, type ReportPeriod, type ReportWork } from '../report-generator';
+import { COUNTED_FIELDS } from './counted-fields';
 import { isTooLong } from './sales-period';
 
 /** Server, host and page then work side by side, each on another day. */
@@ -55,11 +56,15 @@ export class PaidReceipts {
   /** Never from what was read before: another till may have cancelled one since, or sent what it sold offline. */
   private async paidBetween(branchId: string, from: string, to: string): Promise<StoredReceipt[]> {
     const [{ data }, own] = await Promise.all([
-      this.dbCloud.getDataListOnCloud<StoredReceipt>('receipts', [
-        ['paidAt', '>=', from],
-        ['paidAt', '<=', to],
-        ['branch._id', '==', branchId],
-      ]),
+      this.dbCloud.getDataListOnCloud<StoredReceipt>(
+        'receipts',
+        [
+          ['paidAt', '>=', from],
+          ['paidAt', '<=', to],
+          ['branch._id', '==', branchId],
+        ],
+        selection => selection.only(COUNTED_FIELDS),
+      ),
       this.db.query('receipts_by_payment', { startkey: `${branchId}:${from}`, endkey: `${branchId}:${to}` }),
     ]);
     // What the server lacks counts as well: a long outbox is not waited for, and the demo's sales are never sent.

@@ -1,15 +1,16 @@
 import { describe, expect, it } from 'vitest';
+import { narrowed } from '../../../../contracts/field-choice';
 import type { StockLot, StoredReceipt, StoredReceiptLine } from '../../../../contracts/rules';
 import { BOX } from '../../../testing/counter';
 import { rungUp, type Sale } from '../../../testing/rung-up';
 import { CHANNEL_NAMES, DailySums, passes, type ReceiptFilter } from '../daily/daily-sums';
 import { ProductSums } from '../product/product-sums';
+import { COUNTED_FIELDS } from './counted-fields';
 import { isTooLong, periodName } from './sales-period';
 
-const receipt = (sale?: Sale, fields: Partial<StoredReceipt> = {}): StoredReceipt => ({
-  ...rungUp(sale).prepareReceipt('receipts:1'),
-  ...fields,
-});
+/** As the server hands it to a report. */
+const receipt = (sale?: Sale, fields: Partial<StoredReceipt> = {}): StoredReceipt =>
+  narrowed({ ...rungUp(sale).prepareReceipt('receipts:1'), ...fields }, COUNTED_FIELDS);
 
 function daily(...receipts: StoredReceipt[]): DailySums {
   const sums = new DailySums();
