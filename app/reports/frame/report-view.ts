@@ -82,7 +82,7 @@ export class ReportView {
   /** While a document is being prepared. */
   protected readonly work = signal<{ share?: number } | undefined>(undefined);
   /** Read once, for the first document. */
-  private rows?: unknown[];
+  private rows?: readonly unknown[];
 
   constructor() {
     if (!(this.router.currentNavigation()?.extras.info as { showPreview?: boolean } | undefined)?.showPreview) return;
@@ -90,6 +90,7 @@ export class ReportView {
       const report = this.viewed.record();
       if (!report) return;
       opening.destroy();
+      this.rows = this.reports.takeMadeRows(report.entry._id);
       untracked(() => void this.openPreview(report));
     });
   }

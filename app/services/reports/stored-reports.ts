@@ -74,6 +74,7 @@ function chainOf(kind: ReportKind, request: ReportRequest, requestedAt: string, 
 @Injectable({ providedIn: 'root' })
 export class StoredReports {
   private readonly cloud = inject(CloudDatabase);
+  private made?: { id: string; rows: readonly unknown[] };
 
   /** Undefined when there is nothing to report. */
   async create<Request extends ReportRequest>(
@@ -105,7 +106,15 @@ export class StoredReports {
     onProgress({ stage: 'storing', share: groups.length / (groups.length + 1) });
     // Last and together: whatever is listed can be opened, and has all its pages.
     if (!(await this.write([head, entry], headCode, context))) throw new ReportRefusal('waiting');
+    this.made = { id: entry._id, rows: content.rows };
     return entry;
+  }
+
+  /** The rows of the report that was made last, once: its preview need not read back what was just written. */
+  takeMadeRows(id: string): readonly unknown[] | undefined {
+    const { made } = this;
+    this.made = undefined;
+    return made?.id === id ? made.rows : undefined;
   }
 
   /** The newest first, from behind the entry with this id. */
