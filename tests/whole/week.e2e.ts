@@ -43,7 +43,7 @@ it(
     const mistake = await selling.sellOffline(shop);
     await selling.quote(shop);
     await selling.deliverAndBill(shop);
-    await transferToMarket(shop);
+    const market = await transferToMarket(shop);
     await selling.takeBack(shop, mistake);
     await writeReturnOrder(shop);
     await audit.purchasesAndPricesAgree(shop, shop.back);
@@ -51,6 +51,9 @@ it(
     shop.front = await backUp(shop.front);
     await selling.sellReturnedGoods(shop);
     await audit.stockTabsAgree(shop, shop.front);
+    await selling.sellAtMarket(shop, market);
+    await audit.registersAgree(market, shop.front, [11]);
+    await audit.dailyReportAgrees(market, shop.front);
     await shop.front.savanto.stop();
 
     const third = await restore({ server: shop.server }, SHOP);

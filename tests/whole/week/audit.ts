@@ -6,7 +6,7 @@ import { beginGoodsReceiptReport, beginInventoryReport } from '../../reports/sto
 import { chooseDays, openTask } from '../../stock-files/steps';
 import { previewedPdf, readCsv, savedFile, type Till } from '../../support';
 import { sum, type Books, type Goods } from './books';
-import { GOODS, PRODUCTS, SUPPLIER, amountIn, type Shop } from './shop';
+import { GOODS, PRODUCTS, SUPPLIER, amountIn, type Branch } from './shop';
 
 const today = (): [Date, Date] => [new Date(), new Date()];
 const labelOf = ({ name, unit }: Goods) => `${name} (${unit})`;
@@ -31,7 +31,7 @@ async function amountsOf(till: Till): Promise<Record<string, number>> {
   return Object.fromEntries(figures.map(([label, value]) => [label.replace(/ \(.*/, ''), amountIn(value)]));
 }
 
-export async function receiptsAgree({ books }: Shop, till: Till): Promise<void> {
+export async function receiptsAgree({ books }: Branch, till: Till): Promise<void> {
   await till.click('#database-button');
   await till.click('.sv-card', 'ใบเสร็จรับเงิน / Receipt');
   await expect.poll(() => till.texts('sv-receipt-component')).toHaveLength(books.sales.length);
@@ -56,7 +56,7 @@ export async function receiptsAgree({ books }: Shop, till: Till): Promise<void> 
   expect.soft(sums).toMatchObject({ ยอดสุทธิ: about(books.takings().total) });
 }
 
-export async function dailyReportAgrees({ books, drawer }: Shop, till: Till): Promise<void> {
+export async function dailyReportAgrees({ books, drawer }: Branch, till: Till): Promise<void> {
   expect.soft(drawer, 'the drawer').toEqual(about(books.cash));
   await beginReport(till, 'Sales Report', 'ปิดยอด', today());
   await addReport(till);
@@ -72,7 +72,7 @@ export async function dailyReportAgrees({ books, drawer }: Shop, till: Till): Pr
     .toEqual(Object.fromEntries(books.standing.map(({ number, total }) => [number, about(total)])));
 }
 
-export async function productReportAgrees({ books }: Shop, till: Till): Promise<void> {
+export async function productReportAgrees({ books }: Branch, till: Till): Promise<void> {
   await beginReport(till, 'Product Sales Report', 'สินค้าขายดี', today());
   await addReport(till);
   const columns = ['จำนวน', 'ส่วนลดรวม', 'ภาษี', 'รวม', 'ต้นทุนรวม', 'กำไร/ขาดทุน'];
@@ -87,31 +87,33 @@ export async function productReportAgrees({ books }: Shop, till: Till): Promise<
   expect.soft(shown.sort()).toEqual(kept.sort());
 }
 
-export async function stockTabsAgree({ books }: Shop, till: Till): Promise<void> {
+async function lotsInTab(till: Till): Promise<Record<string, number>> {
+  const rows = await till.page.$$eval('sv-item-stocks tbody', rows =>
+    rows.map(row => {
+      const unit = row.closest('section')?.querySelector('h2');
+      return [unit, row.querySelector('.lot-no'), row.querySelector('.remaining')].map(
+        cell => cell?.textContent.trim() ?? '',
+      );
+    }),
+  );
+  return byLot(rows.map(([unit, lotNo, quantity]) => [`${unit} ${lotNo}`, amountIn(quantity)]));
+}
+
+export async function stockTabsAgree({ books }: Branch, till: Till): Promise<void> {
   for (const name of PRODUCTS) {
     await openProduct(till, name, 'สต๊อก');
     const units = GOODS.filter(goods => goods.name === name);
     await expect
       .poll(() => till.texts('sv-item-stocks .sv-sum'))
       .toEqual(units.map(goods => `${books.stockOf(goods)} ${goods.unit}`));
-    const rows = await till.page.$$eval('sv-item-stocks tbody', rows =>
-      rows.map(row =>
-        [
-          row.closest('section')?.querySelector('h2'),
-          row.querySelector('.lot-no'),
-          row.querySelector('.remaining'),
-        ].map(cell => cell?.textContent.trim() ?? ''),
-      ),
-    );
-    expect
-      .soft(byLot(rows.map(([unit, lotNo, quantity]) => [`${unit} ${lotNo}`, amountIn(quantity)])))
-      .toEqual(
-        byLot(units.flatMap(goods => books.lotsOf(goods)).map(lot => [`${lot.goods.unit} ${lot.lotNo}`, lot.quantity])),
-      );
+    const lots = units.flatMap(goods => books.lotsOf(goods));
+    await expect
+      .poll(() => lotsInTab(till))
+      .toEqual(byLot(lots.map(({ goods, lotNo, quantity }) => [`${goods.unit} ${lotNo}`, quantity])));
   }
 }
 
-export async function stockCardsAgree({ books }: Shop, till: Till): Promise<void> {
+export async function stockCardsAgree({ books }: Branch, till: Till): Promise<void> {
   await till.click('#inventory-button');
   await till.fill({ 'sv-inventory sv-search-box input': '' });
   await till.key('Enter');
@@ -131,7 +133,7 @@ export async function stockCardsAgree({ books }: Shop, till: Till): Promise<void
     .toEqual(Object.fromEntries(GOODS.map(goods => [labelOf(goods), books.cardOf(goods)])));
 }
 
-export async function inventoryReportAgrees({ books }: Shop, till: Till): Promise<void> {
+export async function inventoryReportAgrees({ books }: Branch, till: Till): Promise<void> {
   await beginInventoryReport(till, 'ตรวจนับสต๊อก');
   await addReport(till);
   const lots = GOODS.flatMap(goods => books.lotsOf(goods));
@@ -148,7 +150,7 @@ export async function inventoryReportAgrees({ books }: Shop, till: Till): Promis
     );
 }
 
-export async function purchasesAndPricesAgree({ books }: Shop, till: Till): Promise<void> {
+export async function purchasesAndPricesAgree({ books }: Branch, till: Till): Promise<void> {
   await beginGoodsReceiptReport(till, 'รับสินค้า', today(), { from: SUPPLIER });
   await addReport(till);
   expect.soft(await amountsOf(till)).toMatchObject({ มูลค่านำเข้า: sum(books.purchases, lot => lot.cost * lot.quantity) });
@@ -161,8 +163,8 @@ export async function purchasesAndPricesAgree({ books }: Shop, till: Till): Prom
     .toEqual(GOODS.map(({ name, unit, price }) => [name, unit, price]).sort());
 }
 
-export async function registersAgree({ books }: Shop, till: Till): Promise<void> {
-  for (const form of [9, 10, 11, 12, 13]) {
+export async function registersAgree({ books }: Branch, till: Till, forms = [9, 10, 11, 12, 13]): Promise<void> {
+  for (const form of forms) {
     await openRegister(till, form);
     await openMonth(till);
     const party = { 9: 'ผู้ขาย', 12: 'ผู้ใช้ยา' }[form] ?? 'ผู้ซื้อ';

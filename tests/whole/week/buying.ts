@@ -4,8 +4,8 @@ import { chooseVat, formLine, pickProducts, setPrice, setQuantity } from '../../
 import { DIALOG, VIEW, beginPurchase, savePurchase, takeIn } from '../../purchasing/steps';
 import { chooseSecondBranch, done, keyIn } from '../../stock/steps';
 import { previewedPdf } from '../../support';
-import { sum, type Lot } from './books';
-import { AMOXICILLIN, MARKET, PREDNISOLONE, SUPPLIER, VITAMIN, amountIn, type Shop } from './shop';
+import { Books, sum, type Lot } from './books';
+import { AMOXICILLIN, MARKET, PREDNISOLONE, SUPPLIER, VITAMIN, amountIn, type Branch, type Shop } from './shop';
 
 const DELIVERY: Lot[] = [
   { goods: AMOXICILLIN, lotNo: 'AX1', cost: 24, quantity: 4 },
@@ -54,10 +54,12 @@ export async function writeReturnOrder({ back: till }: Shop): Promise<void> {
   await savePurchase(till, 'เพิ่มใบคืนสินค้า', SUPPLIER);
 }
 
-export async function transferToMarket({ back: till, books }: Shop): Promise<void> {
+/** The market branch begins its own books with these goods. */
+export async function transferToMarket({ back: till, books }: Shop): Promise<Branch> {
   await openProduct(till, AMOXICILLIN.name, 'สต๊อก');
   const held = books.stockOf(AMOXICILLIN);
-  await till.sees(`${held} ${AMOXICILLIN.unit}`, 'sv-item-stocks .sv-sum');
+  // One lot is left, once the server has taken the clinic's delivery out of it.
+  await expect.poll(() => till.texts('sv-item-stocks .remaining')).toEqual([`${held}x`]);
   await till.press('ปรับ/ย้ายสต๊อก');
   await till.press('ย้ายสต๊อกระหว่างสาขา');
   await till.click('sv-item-quantity button', `${held}x`);
@@ -67,9 +69,12 @@ export async function transferToMarket({ back: till, books }: Shop): Promise<voi
   await till.click('.lot-submit');
   expect(await till.answer('ย้ายสต๊อก')).toContain(MARKET);
   await done(till, 'ย้ายสต๊อกสำเร็จ');
-  const [{ lotNo }] = books.take(AMOXICILLIN, 5);
+  const [lot] = books.take(AMOXICILLIN, 5);
+  const market = { books: new Books(), drawer: 0 };
+  market.books.stock(lot);
 
   await till.click('.sv-floating');
   await chooseSecondBranch(till);
-  await expect.poll(() => till.text('sv-item-stocks > section')).toMatch(new RegExp(`คงเหลือทั้งหมด 5 .*${lotNo}`));
+  await expect.poll(() => till.text('sv-item-stocks > section')).toMatch(new RegExp(`คงเหลือทั้งหมด 5 .*${lot.lotNo}`));
+  return market;
 }

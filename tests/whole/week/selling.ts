@@ -3,7 +3,8 @@ import { toCounter } from '../../catalogue/steps';
 import { chooseVat, pickParty, pickProducts, setPrice, setQuantity } from '../../documents/form-steps';
 import { backAtCounter, cartOf, chooseBuyer, nextCustomer, opens, ringUp, tilesOf, totalOf } from '../../pos/steps';
 import { VIEW, follow, issue } from '../../sales-documents/steps';
-import type { Till } from '../../support';
+import { handOver } from '../../settings/steps';
+import { OWNER_PIN, type Till } from '../../support';
 import type { Goods, Line, Order, Sale } from './books';
 import * as names from './shop';
 
@@ -15,9 +16,9 @@ const RECEIPT_NUMBER = /\d{6}-[\dA-Z]{8}/;
 const line = (quantity: number, goods: Goods, agreedPrice?: number): Line => [goods, quantity, agreedPrice];
 
 /** A sale at the counter, which stands open. The drawer gets the cash, and gives the change that the till names. */
-async function sell(shop: Shop, till: Till, order: Order & { cash: number }): Promise<Sale> {
+async function sell(branch: names.Branch, till: Till, order: Order & { cash: number }): Promise<Sale> {
   const { buyer, lines, percentOff, cash, card } = order;
-  const sale = shop.books.sell(order);
+  const sale = branch.books.sell(order);
   if (buyer && !(await till.text('sv-contact')).includes(buyer)) await chooseBuyer(till, buyer);
   await ringUp(till, ...lines.flatMap(([{ barcode }, quantity]) => Array<string>(quantity).fill(barcode)));
   if (percentOff) {
@@ -37,12 +38,13 @@ async function sell(shop: Shop, till: Till, order: Order & { cash: number }): Pr
     await till.type(String(card));
   }
   await till.key('Enter');
-  await till.sees(names.SHOP, 'sv-thankyou-modal sv-e-receipt');
+  await till.sees(sale.total.toFixed(2), 'sv-thankyou-modal sv-e-receipt');
   sale.number = RECEIPT_NUMBER.exec(await till.text('sv-thankyou-modal sv-e-receipt'))![0];
-  shop.drawer += cash - amountIn(await till.text('sv-thankyou-modal .change'));
+  branch.drawer += cash - amountIn(await till.text('sv-thankyou-modal .change'));
   await nextCustomer(till);
 
-  const slip = (await shop.printer.take())[0].text();
+  if (!branch.printer) return sale;
+  const slip = (await branch.printer.take())[0].text();
   for (const words of [names.SHOP, names.TAX_ID, sale.number, sale.total.toFixed(2)]) expect(slip).toContain(words);
   return sale;
 }
@@ -149,4 +151,10 @@ export async function sellReturnedGoods(shop: Shop): Promise<void> {
   await tilesAgree(shop, shop.front);
   await sell(shop, shop.front, { buyer: CLINIC, lines: [line(2, AMOXICILLIN), line(1, BOX)], cash: 300 });
   await tilesAgree(shop, shop.back);
+}
+
+/** The front till moves to the market, where it sells of the transferred goods. */
+export async function sellAtMarket({ front }: Shop, market: names.Branch): Promise<void> {
+  await handOver(front, 'เจ้าของร้าน', OWNER_PIN, names.MARKET);
+  await sell(market, front, { buyer: WICHAI, lines: [line(2, AMOXICILLIN)], cash: 100 });
 }

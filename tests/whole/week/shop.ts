@@ -32,16 +32,19 @@ export const PREDNISOLONE: Goods = {
 export const GOODS = [STRIP, BOX, VITAMIN, FORMULA, AMOXICILLIN, PREDNISOLONE];
 export const PRODUCTS = [...new Set(GOODS.map(({ name }) => name))];
 
-/** What the chapters hand on to one another. */
-export interface Shop {
-  server: Server;
-  /** On the network: every till prints on it. */
-  printer: PrintQueue;
-  front: Till;
-  back: Till;
+export interface Branch {
   books: Books;
   /** The cash as the tills have had it put in and taken out. */
   drawer: number;
+  /** On the network: each of its tills prints on it. */
+  printer?: PrintQueue;
+}
+
+/** What the chapters hand on to one another. */
+export interface Shop extends Branch {
+  server: Server;
+  front: Till;
+  back: Till;
 }
 
 /** The amount in a text such as "฿1,230.50"; 0 for "-". */
