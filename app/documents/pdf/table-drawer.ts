@@ -137,11 +137,12 @@ export class TableDrawer {
   private drawRow(cells: SetCell[], y: number, stripe?: string): number {
     const { doc } = this;
     const height = heightOf(cells);
-    const [upper, high] = [`${inPoints(y)}`, `${inPoints(height)}`];
-    const box = ({ x, width }: SetCell) => `${inPoints(x)} ${upper} ${inPoints(width)} ${high} re`;
-    const bottom = (y + height) * POINTS;
+    // Counted from their own top, rows are much alike in the file, which is then packed sooner and smaller.
+    doc.save().translate(0, y * POINTS);
+    const bottom = height * POINTS;
+    const box = ({ x, width }: SetCell) => `${inPoints(x)} 0 ${inPoints(width)} ${inPoints(height)} re`;
     for (const { x, width, value } of stretches(cells, style => style.fill ?? stripe))
-      doc.rect(x * POINTS, y * POINTS, width * POINTS, height * POINTS).fill(value);
+      doc.rect(x * POINTS, 0, width * POINTS, bottom).fill(value);
     for (const { x, width, value } of stretches(cells, style => style.rule))
       doc
         .moveTo(x * POINTS, bottom)
@@ -152,7 +153,7 @@ export class TableDrawer {
     const texts: PlacedText[] = [];
     for (const { x, width, lines, style } of cells) {
       const free = height - 2 * style.padY - lines.length * leading(style);
-      const top = y + style.padY + free * { top: 0, middle: 0.5, bottom: 1 }[style.valign ?? 'top'];
+      const top = style.padY + free * { top: 0, middle: 0.5, bottom: 1 }[style.valign ?? 'top'];
       const anchor = x + { left: style.padX, center: width / 2, right: width - style.padX }[style.align ?? 'left'];
       lines.forEach((line, index) => {
         const baseline = top + (index + 0.5) * leading(style) + (style.size * BASELINE) / POINTS;
@@ -160,6 +161,7 @@ export class TableDrawer {
       });
     }
     this.type.write(texts);
+    doc.restore();
     return height;
   }
 
