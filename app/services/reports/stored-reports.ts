@@ -15,8 +15,6 @@ import {
 import { REPORT_KINDS, type ReportKind } from './report-kinds';
 
 export const REPORTS_PER_PAGE = 16;
-/** Packing more at a time would hold the window still, and a sale would wait behind them in the outbox. */
-const PAGES_PER_WRITE = 2;
 /** Asked for together, so that server, host and window work side by side. */
 const PAGES_PER_READ = 6;
 
@@ -97,13 +95,13 @@ export class StoredReports {
     const { entry, head, pages } = chainOf(kind, request, now.toJSON(), content);
     const [pagesCode, headCode] = REPORT_KINDS[kind].codes;
     const context = { branchId, key: entry.requestedAt, numPages: entry.list.length, numRows: content.rows.length };
-    const groups = chunkArray(pages, PAGES_PER_WRITE);
-    for (const [batchGroup, group] of groups.entries()) {
-      onProgress({ stage: 'storing', share: batchGroup / (groups.length + 1) });
-      const isStored = await this.write(group, pagesCode, { ...context, batchGroup, groupSize: group.length });
-      if (!isStored) throw new ReportRefusal('line_broke');
+    // Packing two at a time would hold the window still, and a sale would wait behind them in the outbox.
+    for (const [batchGroup, page] of pages.entries()) {
+      onProgress({ stage: 'storing', share: batchGroup / entry.list.length });
+      if (!(await this.write([page], pagesCode, { ...context, batchGroup, groupSize: 1 })))
+        throw new ReportRefusal('line_broke');
     }
-    onProgress({ stage: 'storing', share: groups.length / (groups.length + 1) });
+    onProgress({ stage: 'storing', share: pages.length / entry.list.length });
     // Last and together: whatever is listed can be opened, and has all its pages.
     if (!(await this.write([head, entry], headCode, context))) throw new ReportRefusal('waiting');
     this.made = { id: entry._id, rows: content.rows };

@@ -66,7 +66,7 @@ it('gives no rows rather than some when a page is missing', async () => {
 
 it.each([
   ['among its pages', 1, 'line_broke', 0],
-  ['before its head', 5, 'waiting', 1],
+  ['before its head', 9, 'waiting', 1],
 ])('lists only a whole report when the line breaks %s', async (_, writesBefore, reason, listed) => {
   let writes = 0;
   const cutting = ({ stage }: ReportProgress) =>
