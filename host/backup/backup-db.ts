@@ -169,6 +169,6 @@ const tap = (look: (chunk: Buffer) => unknown) =>
   };
 
 const address = (query: BackupLabel | BackupWish) =>
-  `${ROUTES.backup}?${new URLSearchParams(Object.entries(query).map(([name, value]) => [name, String(value)]))}`;
+  `${ROUTES.backup}?${new URLSearchParams(Object.entries(query).map(([name, value]): [string, string] => [name, String(value)]))}`;
 
 const remove = (place: string) => rm(place, { recursive: true, force: true });
