@@ -158,7 +158,7 @@ function faultsOfPage(groups: string[]): string[] {
     ...['title', 'aria-label'].flatMap(name => shown(`[${name}]`).map(one => one.getAttribute(name))),
   ].join('\n');
   const raw = new RegExp(
-    `\\b(${groups.join('|')})(\\.\\w+)+|\\b(undefined|null|NaN|Invalid Date)\\b|{{|\\[object`,
+    `\\b(${groups.join('|')})(\\.\\w+)+|\\b(undefined|null|NaN|Invalid Date|INVALID DATE)\\b|{{|\\[object`,
     'g',
   );
   const tooWide = shown('html, body, .sv-columns, .sv-page, .sv-bar, .sv-body').filter(

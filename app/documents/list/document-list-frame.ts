@@ -13,15 +13,15 @@ import {
 import { toObservable } from '@angular/core/rxjs-interop';
 import { Router, RouterOutlet } from '@angular/router';
 import { addIcons } from 'ionicons';
-import { chevronBack, clipboardOutline, cloudOfflineOutline } from 'ionicons/icons';
+import { clipboardOutline, cloudOfflineOutline } from 'ionicons/icons';
 import { LoadState } from '../../widgets/load-state';
-import { SearchBox } from '../../widgets/page-parts';
+import { PageBar, SearchBox } from '../../widgets/page-parts';
 import { ScrollViewportComponent } from '../../widgets/scroll-list';
 import { SharedCommonModule } from '../../widgets/shared';
 import type { DocumentListBase } from './document-list-base';
 import { PeriodButton } from './period-button';
 
-addIcons({ chevronBack, clipboardOutline, cloudOfflineOutline });
+addIcons({ clipboardOutline, cloudOfflineOutline });
 
 /** Translation keys. */
 export interface ListTexts {
@@ -38,7 +38,7 @@ export interface ListTexts {
 /** A list of documents with its search and period, beside whichever document or task is open. Content goes into its bar. */
 @Component({
   selector: 'sv-document-list-frame',
-  imports: [SharedCommonModule, RouterOutlet, LoadState, PeriodButton, ScrollViewportComponent, SearchBox],
+  imports: [PageBar, SharedCommonModule, RouterOutlet, LoadState, PeriodButton, ScrollViewportComponent, SearchBox],
   templateUrl: './document-list-frame.html',
   styleUrls: ['../../widgets/page-parts/columns.css', './document-list-frame.css'],
   host: { class: 'sv-columns' },

@@ -2,23 +2,23 @@ import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, u
 import { ActivatedRoute, Router, RouterOutlet } from '@angular/router';
 import { Store, type Action } from '@ngrx/store';
 import { addIcons } from 'ionicons';
-import { chevronBack, chevronDown, cloudOfflineOutline } from 'ionicons/icons';
+import { chevronDown, cloudOfflineOutline } from 'ionicons/icons';
 import { PopoverServices } from '../../platform/dialogs';
 import { AppServices } from '../../platform/host';
 import { ReportActions, Requests, selectIsRegisterListLoading, selectRegisterMonths } from '../../store';
 import { ReportTextPipe } from '../../widgets/label-papers';
 import { LoadState } from '../../widgets/load-state';
-import { openRecordId } from '../../widgets/page-parts';
+import { PageBar, openRecordId } from '../../widgets/page-parts';
 import { SharedCommonModule } from '../../widgets/shared';
 import { DrugRegisterListComponent } from './drug-register-list-component';
 import { DrugRegisterYearPopover, type YearAnswer } from './drug-register-year-popover';
 
-addIcons({ chevronBack, chevronDown, cloudOfflineOutline });
+addIcons({ chevronDown, cloudOfflineOutline });
 
 /** One drug register of the current branch: the months of a year, beside the one that is open. */
 @Component({
   selector: 'sv-report-page',
-  imports: [DrugRegisterListComponent, LoadState, ReportTextPipe, RouterOutlet, SharedCommonModule],
+  imports: [PageBar, DrugRegisterListComponent, LoadState, ReportTextPipe, RouterOutlet, SharedCommonModule],
   templateUrl: './drug-register-page.html',
   styleUrl: '../../widgets/page-parts/columns.css',
   host: { class: 'sv-columns' },

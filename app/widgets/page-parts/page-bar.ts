@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, booleanAttribute, inject, input, output } from '@angular/core';
 import { Router } from '@angular/router';
 import { addIcons } from 'ionicons';
 import { checkmark, chevronBack, print } from 'ionicons/icons';
@@ -13,9 +13,15 @@ addIcons({ checkmark, chevronBack, print });
   changeDetection: ChangeDetectionStrategy.OnPush,
   host: { class: 'sv-bar' },
   template: `
-    <ion-button fill="clear" tabindex="-1" (click)="close()">
-      <ion-icon slot="start" name="chevron-back" aria-hidden="true" />{{ 'button.close' | translate }}
-    </ion-button>
+    @if (isOfList()) {
+      <ion-button fill="clear" [attr.aria-label]="'button.close' | translate" (click)="close()">
+        <ion-icon slot="icon-only" name="chevron-back" aria-hidden="true" />
+      </ion-button>
+    } @else {
+      <ion-button fill="clear" tabindex="-1" (click)="close()">
+        <ion-icon slot="start" name="chevron-back" aria-hidden="true" />{{ 'button.close' | translate }}
+      </ion-button>
+    }
     <ng-content />
     @if (saveText(); as text) {
       <ion-button [disabled]="isSaving()" (click)="pressSave($event)">
@@ -39,6 +45,8 @@ addIcons({ checkmark, chevronBack, print });
 export class PageBar {
   /** Where the way back leads. A dialog has no address and listens to `closed`. */
   readonly back = input<string>();
+  /** Above a list the way back has no word: the page beside it has one. */
+  readonly isOfList = input(false, { transform: booleanAttribute });
   readonly saveText = input<string>();
   readonly saveIcon = input<'checkmark' | 'print'>('checkmark');
   readonly isSaving = input(false);

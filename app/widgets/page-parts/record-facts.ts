@@ -35,6 +35,11 @@ export interface Fact {
       overflow-wrap: anywhere;
     }
 
+    /* Below a heading the section around it is the card. */
+    :host-context(.sv-section) dl {
+      border: 0;
+    }
+
     div {
       display: grid;
       grid-template-columns: minmax(0, 2fr) minmax(0, 3fr);
