@@ -7,8 +7,20 @@ const BOX = { _id: 'box', name: 'กล่อง' };
 const ITEM = { _id: 'items:1', name: 'Cetirizine', units: [TABLET, BOX, { _id: 'nameless' }] };
 const [HERE, THERE] = [{ branchId: MAIN_BRANCH }, { branchId: 'contacts:second' }];
 
-const price = (customerType: string, pricePerUnit: number, more: PriceRecord = {}): PriceRecord => ({ unitId: 'tablet', branch: HERE, customerType, pricePerUnit, ...more });
-const lot = (lotNo: string, more: StockLot = {}): StockLot => ({ unitId: 'tablet', branch: HERE, quantity: 5, lotNo, ...more });
+const price = (customerType: string, pricePerUnit: number, more: PriceRecord = {}): PriceRecord => ({
+  unitId: 'tablet',
+  branch: HERE,
+  customerType,
+  pricePerUnit,
+  ...more,
+});
+const lot = (lotNo: string, more: StockLot = {}): StockLot => ({
+  unitId: 'tablet',
+  branch: HERE,
+  quantity: 5,
+  lotNo,
+  ...more,
+});
 
 it('gives each named unit the prices of its own branch, 0 among them', () => {
   const prices = [
@@ -19,7 +31,16 @@ it('gives each named unit the prices of its own branch, 0 among them', () => {
     price('wholesale_customer', 90, { unitId: 'box' }),
   ];
   expect(priceRows(ITEM, prices, [], MAIN_BRANCH)).toMatchObject([
-    { unitName: 'เม็ด', barcode: '885', costPerUnit: 7, irregular_customer: 10, shopee: 0, lazada: '', grab: '', wholesale_customer: '' },
+    {
+      unitName: 'เม็ด',
+      barcode: '885',
+      costPerUnit: 7,
+      irregular_customer: 10,
+      shopee: 0,
+      lazada: '',
+      grab: '',
+      wholesale_customer: '',
+    },
     { unitName: 'กล่อง', barcode: null, costPerUnit: '', irregular_customer: '', wholesale_customer: 90 },
   ]);
 });
