@@ -11,7 +11,7 @@ const PAGES = {
   category: { selector: 'sv-category :is(sv-categories-component, .sv-empty)' },
   receipts: { selector: 'sv-today-receipts :is(.sv-row, .sv-empty)' },
   database: { selector: 'sv-database-nav-page .sv-card' },
-  notifications: { selector: 'sv-notification-page :is(.sv-row, .sv-empty)' },
+  notification: { selector: 'sv-notification-page :is(.sv-row, .sv-empty)' },
   setting: { selector: 'sv-setting-page .identity' },
   pos: TILES,
 };

@@ -16,9 +16,16 @@ const rows = [];
 for (const topic of topics) {
   console.log(`Measuring: ${topic} ...`);
   const { default: measure } = await import(new URL(`${topic}.mjs`, folder));
-  await measure((what, goal, measured, met) =>
-    rows.push([what, goal, `${measured}${met === false ? '  ← missed' : ''}`]),
-  );
+  try {
+    await measure((what, goal, measured, met) =>
+      rows.push([what, goal, `${measured}${met === false ? '  ← missed' : ''}`]),
+    );
+  } catch (error) {
+    // The other topics' figures are worth having all the same.
+    console.error(error);
+    rows.push([topic, '', 'could not be measured']);
+    process.exitCode = 1;
+  }
 }
 
 const table = [['what', 'goal', 'measured'], ...rows];
@@ -28,4 +35,4 @@ const line = row =>
 console.log(
   ['', line(table[0]), `|${widths.map(width => '-'.repeat(width + 2)).join('|')}|`, ...rows.map(line)].join('\n'),
 );
-process.exit(0);
+process.exit();
