@@ -117,10 +117,12 @@ export async function dragToTop(till: Till, name: string): Promise<void> {
   const place = (await promotionNames(till)).indexOf(name);
   const handle = await till.page.waitForSelector(`${ROWS}:nth-child(${place + 1}) ion-reorder`, { visible: true });
   const { x, y } = await handle!.clickablePoint();
+  const top = await till.page.$eval(ROWS, row => row.getBoundingClientRect().top);
+  const rise = (await till.page.$eval(`${ROWS}:nth-child(${place + 1})`, row => row.getBoundingClientRect().top)) - top;
   const { mouse } = till.page;
   await mouse.move(x, y);
   await mouse.down();
-  await mouse.move(x, y - place * 78 - 12, { steps: 10 });
+  await mouse.move(x, y - rise - 12, { steps: 10 });
   await till.page.waitForFunction(rows => document.querySelector<HTMLElement>(rows)?.style.transform, {}, ROWS);
   await mouse.up();
   await until(async () => (await promotionNames(till))[0] === name, `${name} at the top`);

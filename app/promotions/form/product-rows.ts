@@ -1,5 +1,6 @@
 import { computed, signal } from '@angular/core';
 import type { PriceRecord } from '../../../contracts/rules';
+import { promotedUnitKey } from '../../services/promotions';
 import type { PriceEntry, Reduction, UnitReference } from '../promotion-kinds';
 
 /** A unit as the picker hands it over, or as a promotion has stored it. */
@@ -18,7 +19,7 @@ function referenceOf({ _id, displayName, unit }: ChosenUnit): UnitReference | un
   if (!_id || !unit?.name) return undefined;
   return {
     _id,
-    key: `${_id}_${unit.name}`,
+    key: promotedUnitKey(_id, unit.name),
     displayName: displayName ?? '',
     unitName: unit.name,
     unit: { _id: unit._id, name: unit.name, barcode: unit.barcode || null, sku: unit.sku || null },

@@ -9,6 +9,7 @@ import {
   type UnitRecord,
 } from '../../../contracts/rules';
 import { ProductPriceCache } from '../../core/attachments';
+import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { promotionsFollowing } from '../promotions';
 import { editRecord, failure, recordsOfProducts, reported, requireRecord, timeStamp, type Stored } from '../shared';
@@ -30,6 +31,7 @@ const COMPARED = ['barcode', 'contains', 'costPerUnit', 'min', 'name', 'sku', 's
 @Injectable({ providedIn: 'root' })
 export class ItemUnits {
   private readonly db = inject(LocalDatabase);
+  private readonly dbCloud = inject(CloudDatabase);
   private readonly histories = inject(ItemHistories);
   private readonly prices = inject(ItemPrices);
 
@@ -90,7 +92,7 @@ export class ItemUnits {
           others: [
             ...renamed.map(price => ({ ...price, unitName: name })),
             ...lots.filter(({ unitName }) => unitName !== name).map(lot => renamedLot(lot, name)),
-            ...(await promotionsFollowing(this.db, stored._id, before.name, name)),
+            ...(await promotionsFollowing(this.db, this.dbCloud, stored._id, before.name, name)),
           ],
           cloud: [
             this.histories.entry({
@@ -139,7 +141,7 @@ export class ItemUnits {
           ),
           others: [
             ...[...prices, ...lots].map(({ _id, _rev }) => ({ _id, _rev, _deleted: true })),
-            ...(await promotionsFollowing(this.db, stored._id, gone.name)),
+            ...(await promotionsFollowing(this.db, this.dbCloud, stored._id, gone.name)),
           ],
           cloud: [
             ...lots.flatMap(traceLot),

@@ -43,7 +43,7 @@ it('brings prices, order and deletions to another till, whose stale list undoes 
   expect(await pulled(shop)).toEqual(['c 30', 'a 25']);
 });
 
-it('follows a unit to its new name, and leaves no price behind for the next unit of that name', async () => {
+it('follows a unit to its new name, with another till’s newer price, and leaves no price behind for the next unit of that name', async () => {
   const [items, promotions] = [shop.get(InventoryServices), shop.get(PromotionServices)];
   const item = await items.createItem({ name: 'Para', displayName: 'Para', defaultUnitName: 'แผง' });
   const box = await items.addUnit(item, { name: 'กล่อง', contains: 10 });
@@ -53,6 +53,14 @@ it('follows a unit to its new name, and leaves no price behind for the next unit
     ...form('box', 0),
     items: [entry(item._id, 'กล่อง'), ...others],
   })) as { _id: string };
+
+  await pulled(shop);
+  const other = await shop.openTill();
+  await pulled(other);
+  others[0] = { ...others[0], ...{ discountedPrice: 25 } };
+  const changed = { ...form('box', 0), _id, items: [entry(item._id, 'กล่อง'), ...others] };
+  await other.get(PromotionServices).updatePromotion(changed);
+  await pulled(other);
 
   await items.updateUnit(item, { _id: box._id, name: 'แพ็ก' });
   expect(await promotions.getPromotion(_id)).toMatchObject({ items: [entry(item._id, 'แพ็ก'), ...others] });
