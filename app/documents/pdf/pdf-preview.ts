@@ -28,7 +28,7 @@ addIcons({ chevronBack, downloadOutline, printOutline });
 
 /** A long report takes its time to describe itself. */
 interface Described {
-  describe(onBegun: OnBegun): Section | Section[] | Promise<Section>;
+  describe(onBegun: OnBegun, closing: AbortSignal): Section | Section[] | Promise<Section>;
 }
 
 export interface PdfPreviewRequest {
@@ -138,7 +138,9 @@ export class PdfPreview implements OnInit {
   }
 
   private async describe(templates: readonly Described[], onBegun: OnBegun): Promise<Section[]> {
-    const sections = (await Promise.all(templates.map(template => template.describe(onBegun)))).flat();
+    const sections = (
+      await Promise.all(templates.map(template => template.describe(onBegun, this.closing.signal)))
+    ).flat();
     this.paper = sections.at(0)?.paper;
     return sections;
   }

@@ -95,6 +95,9 @@ export function renderPdf(
       idle = worker;
       resolve(data.bytes);
     };
-    handOver(describe, job => worker.postMessage(job)).catch(fail);
+    handOver(describe, job => {
+      signal.throwIfAborted();
+      worker.postMessage(job);
+    }).catch(fail);
   });
 }

@@ -120,7 +120,7 @@ export abstract class ReportTemplate<Head extends ReportFields, Stored, Line = S
     return [];
   }
 
-  async describe(onBegun?: OnBegun): Promise<Section> {
+  async describe(onBegun?: OnBegun, closing?: AbortSignal): Promise<Section> {
     const { margin = 4, padY = 0.5, summaryTop = 32, hasLastRule = false } = this.measures;
     const { shop } = this;
     const columns = this.columns.filter(({ isCsvOnly }) => !isCsvOnly);
@@ -149,7 +149,10 @@ export abstract class ReportTemplate<Head extends ReportFields, Stored, Line = S
       },
       pageNumbers: true,
     };
-    await this.eachRow(columns, PDF_FORMS, row => body.push(row) === MANY_ROWS && onBegun?.(section));
+    await this.eachRow(columns, PDF_FORMS, row => {
+      closing?.throwIfAborted();
+      if (body.push(row) === MANY_ROWS) onBegun?.(section);
+    });
     return section;
   }
 

@@ -21,7 +21,8 @@ import { InventoryDailyReportTemplate } from './inventory-daily-report-template'
 
 const NONE = { _id: NO_CATEGORY_ID, name: '' };
 const NORTH = { _id: 'contacts:north', name: 'สาขาเหนือ' };
-const inDays = (days: number) => startOfDay(addDays(new Date(), days)).toISOString();
+const TODAY = startOfDay(new Date());
+const inDays = (days: number) => addDays(TODAY, days).toISOString();
 
 let shop: TestShop;
 beforeEach(async () => void (shop = await openTestShop()));

@@ -28,7 +28,7 @@ export interface ReportWork {
   now: Date;
   /** Tells how far the reading of the sources has come. */
   reading(done: number, all: number): void;
-  /** For every loop over receipts, products or lots: it shows its progress and lets the till go on selling. */
+  /** For a long loop: it shows its progress and lets the till go on selling. */
   each<Item>(items: readonly Item[], visit: (item: Item, index: number) => void): Promise<void>;
 }
 

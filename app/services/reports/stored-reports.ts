@@ -17,6 +17,8 @@ import { REPORT_KINDS, type ReportKind } from './report-kinds';
 export const REPORTS_PER_PAGE = 16;
 /** Asked for together, so that server, host and window work side by side. */
 const PAGES_PER_READ = 6;
+/** Milliseconds for which a new report's rows wait for their preview. None comes when the page was left meanwhile. */
+const MADE_ROWS_KEPT = 30_000;
 
 /** What a list shows of a report. */
 export interface ReportEntry {
@@ -105,6 +107,9 @@ export class StoredReports {
     // Last and together: whatever is listed can be opened, and has all its pages.
     if (!(await this.write([head, entry], headCode, context))) throw new ReportRefusal('waiting');
     this.made = { id: entry._id, rows: content.rows };
+    setTimeout(() => {
+      if (this.made?.id === entry._id) this.made = undefined;
+    }, MADE_ROWS_KEPT);
     return entry;
   }
 

@@ -42,7 +42,8 @@ it.each([
   ['typed, while it waits', 'idle', { lotNo: 'typed', stock: { lotNo: 'older' } }, 'typed'],
   ['none, while it waits', 'idle', { stock: { lotNo: 'older' } }, ''],
   ['told at the adding', 'added', { lotNo: 'typed', stock: { lotNo: 'told' } }, 'told'],
-  ['typed, when none was told', 'added', { lotNo: 'typed', stock: { lotNo: '' } }, 'typed'],
+  ['typed, when none was told', 'added', { lotNo: 'typed', stock: {} }, 'typed'],
+  ['struck out at the adding', 'added', { lotNo: 'typed', stock: { lotNo: '' } }, ''],
   ['of goods that were missing', 'added', { negative: true }, 'N/A'],
 ])('the lot of a line: %s', (_, status, line, lotNo) => {
   expect(entry({ status, items: [line] }).items[0].lotNo).toBe(lotNo);

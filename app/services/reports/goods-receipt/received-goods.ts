@@ -67,7 +67,7 @@ export function goodsReceiptEntry(stored: StoredGoodsReceipt) {
 
 function receivedLine(line: StoredLine, isAdded: boolean) {
   const { unit, quantity, pricePerUnit, discountPrice } = line;
-  // Once the goods are in stock, the lot that was told at the adding is the one on the shelf.
+  // Once the goods are in stock, the lot that was told at the adding is the one on the shelf, also where it is blank.
   const lot = (isAdded && line.stock) || {};
   return {
     _id: line._id ?? '',
@@ -79,10 +79,10 @@ function receivedLine(line: StoredLine, isAdded: boolean) {
     discountPrice: orEmpty(discountPrice),
     discountPercent: toNumber(line.discountPercent),
     total: withoutNoise((toNumber(pricePerUnit) - toNumber(discountPrice)) * toNumber(quantity)),
-    manufacturedDate: lot.manufacturedDate || line.manufacturedDate || '',
-    expiredDate: lot.expiredDate || line.expiredDate || '',
+    manufacturedDate: lot.manufacturedDate ?? line.manufacturedDate ?? '',
+    expiredDate: lot.expiredDate ?? line.expiredDate ?? '',
     quantity: orEmpty(quantity),
-    lotNo: lot.lotNo || line.lotNo || (line.negative ? 'N/A' : ''),
+    lotNo: (lot.lotNo ?? line.lotNo) || (line.negative ? 'N/A' : ''),
     costPerUnit: toNumber(line.costPerUnit) || toNumber(unit?.costPerUnit),
   };
 }

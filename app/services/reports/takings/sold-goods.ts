@@ -1,4 +1,6 @@
 import {
+  billedNotes,
+  productLines,
   toNumber,
   withoutNoise,
   type DocumentSummary,
@@ -49,12 +51,15 @@ type Bill = Pick<DocumentSummary, 'items' | 'billPrices'>;
 
 /** The foot of a receipt over merged notes lacks some of their discounts: each note's own foot counts. */
 const billsOf = (receipt: StoredReceipt): Bill[] =>
-  receipt.itemType === 'document' ? (receipt.items as DocumentSummary[]) : [receipt];
+  receipt.itemType === 'document' ? billedNotes(receipt) : [receipt];
 
-const footPrice = ({ billPrices }: Bill, slug: string) => billPrices?.find(entry => entry.slug === slug)?.price;
+/** A receipt is stored as it came: one that can't be read must not fail the report of all others. */
+const footOf = ({ billPrices }: Bill) => (Array.isArray(billPrices) ? billPrices.filter(Boolean) : []);
+
+const footPrice = (bill: Bill, slug: string) => footOf(bill).find(entry => entry.slug === slug)?.price;
 
 function discountOf(bill: Bill): number {
-  const discount = bill.billPrices?.find(({ slug, enabled }) => slug === 'discount' && enabled !== false);
+  const discount = footOf(bill).find(({ slug, enabled }) => slug === 'discount' && enabled !== false);
   return Math.abs(toNumber(discount?.price));
 }
 
@@ -65,7 +70,7 @@ const lineAmount = (line: SoldLine): number =>
 
 const lineVAT = (line: SoldLine): number => Math.max(0, line.vat ?? toNumber(line.total) - toNumber(line.subtotal));
 
-const linesOf = ({ items }: Bill) => (items ?? []) as SoldLine[];
+const linesOf = (bill: Bill): SoldLine[] => productLines(bill) ?? [];
 
 const sumOf = <Entry>(entries: readonly Entry[], amount: (entry: Entry) => number): number =>
   entries.reduce((sum, entry) => sum + amount(entry), 0);

@@ -90,14 +90,16 @@ describe('the lots of a line of five boxes', () => {
   it.each<[string, Partial<StoredReceiptLine>, string[]]>([
     ['settled from two', { stock: lot('A', 9, 50), ...used(lot('B', 2, 60), lot('C', 3, 0)) }, ['B 2 × 60', 'C 3 × 0']],
     ['beyond the stock', used(lot('B', 1, 60), lot('', 4, '')), ['B 1 × 60', '- 4 × 70']],
+    ['owed from another unit', used({ ...lot('', 5, 55), ...{ fromUnitName: 'ลัง', negative: true } }), ['- 5 × 55']],
     ['not settled yet', { stock: lot('A', 9, 50) }, ['A 5 × 50']],
     ['only held back', { stocks: [lot('', -5, 55)] }, ['- 5 × 55']],
     ['with the whole shelf on it', { stocks: [lot('A', 86, 50), lot('', -5, 55)] }, ['A 5 × 50']],
     ['from two of another unit', used(...['B', 'C'].map(no => ({ ...lot(no, 1, 9), unitName: 'ลัง' }))), ['B 5 × 70']],
     ['without any', {}, ['- 5 × 70']],
   ])('%s', (_, fields, rows) => {
-    const sold = receipt({ lines: [{ quantity: 5, pricePerUnit: 107 }], vat: 'included' });
-    Object.assign(sold.items[0], fields);
+    const whole = receipt({ lines: [{ quantity: 5, pricePerUnit: 107 }], vat: 'included' });
+    Object.assign(whole.items[0], fields);
+    const sold = narrowed(whole, COUNTED_FIELDS);
     const { items } = daily(sold).receipts[0];
     expect(items.map(row => `${row.lotNo ?? '-'} ${row.quantity} × ${row.costPerUnit}`)).toEqual(rows);
     expect(byProduct(sold).rows('all')).toMatchObject([{ quantity: 5, total: 535, vat: 35 }]);
@@ -120,6 +122,19 @@ describe('takings of a receipt of 80 baht', () => {
     expect([sumCash, sumCreditCard, sumQRCode, sumHalfHalf, sumChange]).toEqual([...takings, change]);
     expect(CHANNEL_NAMES.filter(name => passes(sold, { customer: 'all', paymentChannel: [name] }))).toEqual(channels);
   });
+});
+
+it.each<object>([
+  { items: 'none' },
+  { items: [null] },
+  { items: [{ quantity: 1, stocks: 'A' }] },
+  { itemType: 'document', items: [null] },
+  { itemType: 'document', items: [{ items: {}, billPrices: 'none' }] },
+  { items: [], billPrices: [null] },
+])('counts the money of a receipt whose goods can’t be read: %j', fields => {
+  const receipts = [receipt({}, fields), receipt()];
+  expect(daily(...receipts).totals).toMatchObject({ sumGrandTotal: 200, sumSubtotal: 100 });
+  expect(byProduct(...receipts).totals).toMatchObject({ sumSubtotal: 100 });
 });
 
 it('adds up small amounts without noise', () => {
