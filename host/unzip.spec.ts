@@ -21,18 +21,16 @@ function zipOf(files: Record<string, string>, options: { compress?: boolean; mod
 const edited = async (zip: Promise<Buffer>, from: string, to: string) =>
   Buffer.from((await zip).toString('latin1').replaceAll(from, to), 'latin1');
 
-async function unpack(zip: Promise<Buffer>, progress?: (bytes: number, total: number) => void): Promise<void> {
+async function unpack(zip: Promise<Buffer>): Promise<void> {
   writeFileSync(path.join(home, 'in.zip'), await zip);
-  const limits = { maxBytes: 1000, maxFiles: 3, accepts: (name: string) => name !== 'stranger', progress };
+  const limits = { maxBytes: 1000, maxFiles: 3, accepts: (name: string) => name !== 'stranger' };
   await unzip(path.join(home, 'in.zip'), path.join(home, 'out'), limits);
 }
 
 it('unpacks files in their folders, and a link as a plain file', async () => {
-  let seen: number[] = [];
-  await unpack(zipOf({ 'a/b/c': 'hello', link: '/etc' }, { mode: 0o120777 }), (...progress) => (seen = progress));
+  await unpack(zipOf({ 'a/b/c': 'hello', link: '/etc' }, { mode: 0o120777 }));
   expect(readFileSync(path.join(home, 'out/a/b/c'), 'utf8')).toBe('hello');
   expect(lstatSync(path.join(home, 'out/link')).isFile()).toBe(true);
-  expect(seen).toEqual([9, 9]);
 });
 
 it.each([
@@ -40,6 +38,7 @@ it.each([
   ['climbs out as Windows would', () => edited(zipOf({ 'xx/evil': '2' }), 'xx/', '..\\')],
   ['names the root', () => edited(zipOf({ 'xtmp/evil': '2' }), 'xtmp', '/tmp')],
   ['holds a name twice', () => edited(zipOf({ first: '1', other: '2' }), 'other', 'first')],
+  ['holds a name that no file can have', () => zipOf({ ['x'.repeat(300)]: '1' })],
   ['holds a stranger', () => zipOf({ stranger: '1' })],
   ['holds too many files', () => zipOf({ a: '', b: '', c: '', d: '' })],
   ['unpacks to too much', () => zipOf({ a: 'x'.repeat(600), b: 'x'.repeat(600) })],

@@ -4,6 +4,7 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
+import { tap } from './streams';
 
 export interface UnzipOptions {
   /** What all files together may hold, unpacked. */
@@ -11,8 +12,10 @@ export interface UnzipOptions {
   maxFiles: number;
   /** An archive with any other name in it is refused. */
   accepts?(name: string): boolean;
-  progress?(bytes: number, total: number): void;
 }
+
+/** What the disk says of a name that is there twice, or that no file can have. */
+const BAD_NAME = ['EEXIST', 'ENOTDIR', 'ENAMETOOLONG'];
 
 /** The fault lies in the archive, not in this computer: another try with the same one is of no use. */
 export class UnsoundArchive extends Error {}
@@ -30,18 +33,12 @@ export async function unzip(archive: string, folder: string, options: UnzipOptio
     const files = await listFiles(zip, options);
     const total = files.reduce((sum, file) => sum + file.uncompressedSize, 0);
     if (total > options.maxBytes) throw new UnsoundArchive('The archive unpacks to more than it may.');
-    let bytes = 0;
-    const written = (more: number) => {
-      bytes += more;
-      options.progress?.(bytes, total);
-    };
     await mkdir(folder, { recursive: true });
-    for (const file of files) await unpack(zip, file, path.join(folder, file.fileName), written);
+    for (const file of files) await unpack(zip, file, path.join(folder, file.fileName));
   } catch (error) {
     await rm(folder, { recursive: true, force: true });
-    const { syscall, code, message } = error as NodeJS.ErrnoException;
-    const isNameTaken = code === 'EEXIST' || code === 'ENOTDIR';
-    throw syscall && !isNameTaken ? error : new UnsoundArchive(message, { cause: error });
+    const { syscall, code = '', message } = error as NodeJS.ErrnoException;
+    throw syscall && !BAD_NAME.includes(code) ? error : new UnsoundArchive(message, { cause: error });
   } finally {
     zip?.close();
   }
@@ -61,18 +58,12 @@ async function listFiles(zip: ZipFile, { maxFiles, accepts }: UnzipOptions): Pro
   return files;
 }
 
-async function unpack(zip: ZipFile, entry: Entry, file: string, written: (bytes: number) => void): Promise<void> {
+async function unpack(zip: ZipFile, entry: Entry, file: string): Promise<void> {
   await mkdir(path.dirname(file), { recursive: true });
   let checksum = 0;
   await pipeline(
     await zip.openReadStreamPromise(entry),
-    async function* (chunks: AsyncIterable<Buffer>) {
-      for await (const chunk of chunks) {
-        checksum = crc32(chunk, checksum);
-        written(chunk.length);
-        yield chunk;
-      }
-    },
+    tap(chunk => (checksum = crc32(chunk, checksum))),
     createWriteStream(file, { flags: 'wx', flush: true }),
   );
   if (checksum !== entry.crc32) throw new UnsoundArchive(`${JSON.stringify(entry.fileName)} is damaged.`);

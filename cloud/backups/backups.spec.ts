@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdirSync } from 'node:fs';
+import { readdirSync, truncateSync } from 'node:fs';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
@@ -78,6 +78,17 @@ it('keeps five generations of each till and its fullest one, also when the clock
   const later = new Till(server, (await shop.send<Till['session']>('POST', ROUTES.refresh, { refreshToken })).body);
   await upload(later, 'c1', { till: 'c' });
   expect(await offered(later)).toEqual(['c1', 'a6', 'full', 'b2']);
+});
+
+it('refuses a further till’s backup when the account’s room is taken, and removes none for it', async () => {
+  const dataFolder = newFolder();
+  const shop = await Till.register(await startServer({ dataFolder }));
+  await upload(shop, 'a1', { till: 'a' });
+  const folder = path.join(dataFolder, 'backups', shop.session.account.uid);
+  // A hole, which takes no room on the disk.
+  truncateSync(path.join(folder, readdirSync(folder)[0]!), 64 * 1024 ** 3);
+  expect([await upload(shop, 'b1', { till: 'b' }), await upload(shop, 'a2', { till: 'a' })]).toEqual([413, 200]);
+  expect(readdirSync(folder)).toHaveLength(2);
 });
 
 it.each([1, 7, 1000])('reads a form that arrives %i bytes at a time', async size => {

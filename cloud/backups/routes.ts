@@ -9,6 +9,8 @@ import { formFile } from './form-file';
 import { inOrderFor, outdated } from './generations';
 
 const LARGEST = 4 * 1024 ** 3;
+/** What an account's other tills may hold when one sends a backup: its own make room for each other. */
+const ROOM = { bytes: 64 * 1024 ** 3, backups: 1000 };
 
 // They become parts of a file's name.
 const name = { type: 'string', pattern: '^[a-z0-9]{1,32}$', default: 'unnamed' };
@@ -34,6 +36,8 @@ export async function backupRoutes(app: FastifyInstance, accounts: Accounts, bac
         if (await accounts.isDemo(account)) throw new Refusal(413, 'storage/no-room', 'A demo account has no backups.');
         if (Number(headers['content-length'] ?? 0) > LARGEST) throw tooLarge();
         const { till, computer, receipts } = label;
+        if (!(await hasRoom(backups, account, till)))
+          throw new Refusal(413, 'storage/no-room', 'The account has no room for more backups.');
         // The line stays open after a failure, for the answer.
         const form = body.iterator({ destroyOnReturn: false });
         const archive = checked(formFile(form, headers['content-type'] ?? '', 'backup'), label.sha256);
@@ -54,6 +58,12 @@ export async function backupRoutes(app: FastifyInstance, accounts: Accounts, bac
         .send(content);
     });
   });
+}
+
+async function hasRoom(backups: BackupStore, account: string, till: string): Promise<boolean> {
+  const others = (await backups.list(account)).filter(one => one.till !== till);
+  const sizes = await Promise.all(others.map(one => backups.size(account, one)));
+  return others.length < ROOM.backups && sizes.reduce((sum, size) => sum + size, 0) < ROOM.bytes;
 }
 
 const tooLarge = () => new Refusal(413, 'storage/too-large', 'The backup is too large.');

@@ -53,6 +53,11 @@ export class BackupStore {
     return { size: (await file.stat()).size, content: file.createReadStream() };
   }
 
+  /** One that has been removed meanwhile takes no room. */
+  async size(account: string, generation: Generation): Promise<number> {
+    return (await stat(this.fileOf(account, generation)).catch(() => undefined))?.size ?? 0;
+  }
+
   async remove(account: string, generation: Generation): Promise<void> {
     await rm(this.fileOf(account, generation), { force: true });
   }

@@ -14,6 +14,7 @@ import {
 } from '../../contracts/cloud-api';
 import { CloudError, type ServerAnswer, type ServerRequest } from '../cloud/server-client';
 import { FILE_NAME } from '../database/rescue';
+import { tap } from '../streams';
 import { UnsoundArchive, unzip } from '../unzip';
 import { runCopyWork } from './copy-work';
 
@@ -104,7 +105,7 @@ export class BackupDb {
       await pipeline(answer.stream, counted, createWriteStream(this.downloaded, { mode: 0o600 }));
       return true;
     } catch (error) {
-      if (error instanceof CloudError && error.status === 404) return false;
+      if (error instanceof CloudError && error.code === 'backup/none') return false;
       await remove(this.downloaded);
       throw error;
     }
@@ -159,14 +160,6 @@ async function zip(file: string, archive: string): Promise<string> {
     throw error;
   }
 }
-
-const tap = (look: (chunk: Buffer) => unknown) =>
-  async function* (chunks: AsyncIterable<Buffer>) {
-    for await (const chunk of chunks) {
-      look(chunk);
-      yield chunk;
-    }
-  };
 
 const address = (query: BackupLabel | BackupWish) =>
   `${ROUTES.backup}?${new URLSearchParams(Object.entries(query).map(([name, value]): [string, string] => [name, String(value)]))}`;

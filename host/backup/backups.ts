@@ -7,6 +7,7 @@ import type { CloudHost } from '../cloud';
 import { CloudError } from '../cloud/server-client';
 import type { DatabaseService } from '../database';
 import type { Shell } from '../shell';
+import { eachPercent } from '../streams';
 import { UnsoundArchive } from '../unzip';
 import { BackupDb } from './backup-db';
 
@@ -25,7 +26,7 @@ export interface BackupParts {
   log(message: string, error?: unknown): void;
 }
 
-/** The pages' requests for a backup and for a restore. Each is answered once, whatever fails. */
+/** The pages' requests for a backup and for a restore. Each is answered once, unless its account has signed out. */
 export class Backups {
   private last: Promise<void> = Promise.resolve();
   private readonly underWay = new Map<string, Promise<void>>();
@@ -102,16 +103,11 @@ export class Backups {
     }
   }
 
-  /** Tells the page of each hundredth. */
   private progress(): (currentBytes: number, totalBytes: number) => void {
-    let told = -1;
-    return (currentBytes, totalBytes) => {
-      const hundredths = Math.floor((100 * currentBytes) / totalBytes);
-      if (hundredths === told) return;
-      told = hundredths;
+    return eachPercent((currentBytes, totalBytes) => {
       const message = { currentBytes, totalBytes };
       this.parts.reply('main-downloading-backup', { action: 'download-progress', message });
-    };
+    });
   }
 
   private failure(error: unknown): Outcome {

@@ -366,6 +366,15 @@ describe('a pull', () => {
   });
 });
 
+it('is not fresh while a sale lies in its outbox alone', () => {
+  db.appendWrites([{ collection: 'app_config', key: '1', kind: 'merge', fields: { seen: true } }]);
+  expect(db.isFresh()).toBe(true);
+  const sale = db.appendWrites([{ collection: 'receipts', key: '1', kind: 'set', fields: { total: 20 } }]);
+  expect(db.isFresh()).toBe(false);
+  db.done(sale);
+  expect(db.isFresh()).toBe(true);
+});
+
 it('counts as fresh until data has come or been begun', () => {
   put({ _id: 'app_config:1' });
   expect(db.isFresh()).toBe(true);

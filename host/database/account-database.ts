@@ -93,9 +93,13 @@ export class AccountDatabase {
     this.db.close();
   }
 
-  /** True until the account's data has come from the cloud or has been begun here. */
+  /**
+   * True until the account's data has come from the cloud or has been begun here. A backup takes a fresh database's
+   * place, and after damage the outbox may be all that is left of a sale.
+   */
   isFresh(): boolean {
     if (this.db.prepare('SELECT 1 FROM collections LIMIT 1').get()) return false;
+    if ([...BEGUN, ...Object.keys(COUNTED)].some(collection => this.outbox.holds(collection))) return false;
     const any = this.db.prepare('SELECT 1 FROM documents WHERE id BETWEEN ? AND ? LIMIT 1');
     return !BEGUN.some(collection => any.get(`${collection}:`, afterAll(`${collection}:`)));
   }

@@ -40,7 +40,9 @@ export function prepareCopy(copy: string): Finding {
     const count = db.prepare('SELECT COUNT(*) FROM documents WHERE id BETWEEN ? AND ?').pluck();
     return { receipts: count.get('receipts:', afterAll('receipts:')) as number };
   } catch (error) {
-    if (isDamage(error)) return { fault: (error as Error).message };
+    // The plain error is that of a statement that doesn't fit these tables.
+    if (isDamage(error) || (error as { code?: string }).code === 'SQLITE_ERROR')
+      return { fault: (error as Error).message };
     throw error;
   } finally {
     db.close();

@@ -71,6 +71,11 @@ export class OutboxTables {
     return parsed(rows.all(collection, key) as WriteRow[]);
   }
 
+  /** Whether a write to the collection waits, or was set aside. */
+  holds(collection: string): boolean {
+    return !!this.db.prepare('SELECT 1 FROM outbox_writes WHERE collection = ? LIMIT 1').get(collection);
+  }
+
   size(): number {
     return this.db.prepare('SELECT COUNT(*) FROM outbox WHERE refused IS NULL').pluck().get() as number;
   }

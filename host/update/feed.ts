@@ -3,6 +3,7 @@ import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { buffer } from 'node:stream/consumers';
 import { archiveName, FEED_INDEX } from '../../contracts/release';
+import { tap } from '../streams';
 import { readManifest, type Manifest } from './manifest';
 
 const LARGEST_INDEX = 16 * 1024;
@@ -31,20 +32,17 @@ export class Feed {
   async download(
     release: Manifest,
     file: string,
-    progress: (bytes: number) => void,
+    progress: (bytes: number, total: number) => void,
     signal: AbortSignal,
   ): Promise<void> {
     const hash = createHash('sha256');
     let bytes = 0;
     await pipeline(
       this.read(archiveName(release.version), release.size, signal),
-      async function* (chunks: AsyncIterable<Uint8Array>) {
-        for await (const chunk of chunks) {
-          hash.update(chunk);
-          progress((bytes += chunk.length));
-          yield chunk;
-        }
-      },
+      tap(chunk => {
+        hash.update(chunk);
+        progress((bytes += chunk.length), release.size);
+      }),
       createWriteStream(file),
     );
     if (hash.digest('hex') !== release.sha256) throw new Error('The archive is not the one that was signed.');

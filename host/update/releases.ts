@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { UpdateProgress } from '../../contracts/channels';
 import { isHigher } from '../../contracts/release';
+import { eachPercent } from '../streams';
 import { unzip } from '../unzip';
 import type { Feed } from './feed';
 import type { Manifest } from './manifest';
@@ -38,7 +39,7 @@ export class Releases {
     const work = this.versions.newWorkFolder();
     const [archive, unpacked] = [path.join(work, 'release.zip'), path.join(work, 'program')];
     try {
-      await this.feed.download(release, archive, eachPercent(release.size, progress), signal);
+      await this.feed.download(release, archive, withSpeed(progress), signal);
       await unzip(archive, unpacked, LIMITS);
       await this.versions.install(unpacked, release.version, this.running, signal);
     } finally {
@@ -47,14 +48,10 @@ export class Releases {
   }
 }
 
-function eachPercent(total: number, tell: (progress: UpdateProgress) => void): (transferred: number) => void {
+function withSpeed(tell: (progress: UpdateProgress) => void): (transferred: number, total: number) => void {
   const began = performance.now();
-  let told = -1;
-  return transferred => {
-    const percent = Math.floor((100 * transferred) / total);
-    if (percent === told) return;
-    told = percent;
+  return eachPercent((transferred, total, percent) => {
     const bytesPerSecond = Math.round((1000 * transferred) / Math.max(1, performance.now() - began));
     tell({ transferred, total, bytesPerSecond, percent });
-  };
+  });
 }

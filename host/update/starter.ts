@@ -9,11 +9,12 @@ export interface StarterOptions {
   versions: Versions;
   args: readonly string[];
   log(message: string): void;
-  /** How long a new version has to reach its first page. */
-  trialTime?: number;
-  /** How long one that didn't has to end in order. */
-  endingTime?: number;
 }
+
+/** How long a new version has to reach its first page. */
+const TRIAL_TIME = 60_000;
+/** How long one that didn't has to end in order. */
+const ENDING_TIME = 10_000;
 
 interface Run {
   code: number;
@@ -54,7 +55,7 @@ export class Starter {
 
   /** Without a version it is the checkout's. */
   private async runHost(version: string | undefined, isOnTrial: boolean): Promise<Run> {
-    const { versions, args, log, trialTime = 60_000, endingTime = 10_000 } = this.options;
+    const { versions, args, log } = this.options;
     const words = new Set<HostWord>();
     const timers: NodeJS.Timeout[] = [];
     try {
@@ -76,8 +77,8 @@ export class Starter {
         });
       });
       if (isOnTrial) {
-        timers.push(setTimeout(() => host.kill('SIGTERM'), trialTime));
-        timers.push(setTimeout(() => host.kill('SIGKILL'), trialTime + endingTime));
+        timers.push(setTimeout(() => host.kill('SIGTERM'), TRIAL_TIME));
+        timers.push(setTimeout(() => host.kill('SIGKILL'), TRIAL_TIME + ENDING_TIME));
       }
       // Unlike "exit", this comes after the host's last word.
       const [code] = (await once(host, 'close')) as [number | null];

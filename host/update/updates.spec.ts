@@ -29,7 +29,11 @@ const kept = () => (fs.existsSync(at('data/versions')) ? fs.readdirSync(at('data
 
 const WORKS = `process.send('first-page');`;
 const CRASHES = `process.exit(1);`;
-const HANGS = `process.on('SIGTERM', () => process.send('first-page')); setInterval(() => {}, 1000);`;
+const HANGS = `
+  const { appendFileSync } = await import('node:fs');
+  process.on('SIGTERM', () => process.send('first-page', () => appendFileSync(process.argv[2], 'told\\n')));
+  appendFileSync(process.argv[2], 'hangs\\n');
+  setInterval(() => {}, 1000);`;
 
 /** Its host notes each start, with what it was told of a dropped version. */
 function program(folder: string, { host = WORKS, ...rest }: SmallProgram): string {
@@ -188,16 +192,26 @@ describe('the updater', () => {
   });
 });
 
+/** Lets the trial's minute pass once the host hangs, and its time to end once it has been told to. */
+async function outwait(): Promise<void> {
+  await expect.poll(() => linesOf(at('signs'))).toEqual(['hangs']);
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(() => linesOf(at('signs'))).toEqual(['hangs', 'told']);
+  vi.advanceTimersByTime(10_000);
+}
+
 describe('the starter', () => {
   it.each([
-    ['crashes', CRASHES, {}],
-    ['ends without a page', '', {}],
-    ['hangs, even when told to end', HANGS, { trialTime: 1000, endingTime: 200 }],
-  ])('drops a version that %s for the one before, and never takes it again', async (_, host, times) => {
+    ['crashes', CRASHES, undefined],
+    ['ends without a page', '', undefined],
+    ['hangs, even when told to end', HANGS, outwait],
+  ])('drops a version that %s for the one before, and never takes it again', async (_, host, meanwhile) => {
     await install({ version: '1.1.0' });
     await start();
     await install({ version: '1.2.0', host }, '1.1.0');
-    expect((await start(times)).at(-1)).toBe('1.1.0 after 1.2.0');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const [started] = await Promise.all([start({ args: [at('signs')] }), meanwhile?.()]).finally(vi.useRealTimers);
+    expect(started).toEqual(['1.2.0', '1.1.0 after 1.2.0']);
     expect(await start()).toEqual(['1.1.0']);
     await expect.poll(kept).toEqual(['1.1.0', 'current.json']);
 

@@ -31,20 +31,28 @@ export class AlertServices {
   }
 
   /** Asks and resolves true when the user agreed. Cancelled, closed or not shown: false. */
-  async ask({ header = 'warning', message, submit, cancel = 'close', danger }: AskOptions): Promise<boolean> {
-    let agreed = false;
+  async ask({ submit, ...question }: AskOptions): Promise<boolean> {
+    return (await this.choose(question, [submit])) !== undefined;
+  }
+
+  /** Resolves with the place of the way that the user took, if any. Enter takes the first. */
+  async choose(
+    { header = 'warning', message, cancel = 'close', danger }: Omit<AskOptions, 'submit'>,
+    ways: string[],
+  ): Promise<number | undefined> {
+    let taken: number | undefined;
     const alert = await this.show({
       header,
       message,
       cssClass: danger ? 'alert-danger' : undefined,
       backdropDismiss: false,
       buttons: [
-        { text: submit, handler: () => void (agreed = true) },
+        ...ways.map((text, place) => ({ text, handler: () => void (taken = place) })),
         { text: cancel, role: 'cancel' },
       ],
     });
     await alert?.onDidDismiss();
-    return agreed;
+    return taken;
   }
 
   /** Says something that the user must have read. Resolves when it was closed, or at once when it was not shown. */

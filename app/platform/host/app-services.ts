@@ -56,7 +56,6 @@ export class AppServices {
   info: unknown;
   isTablet: boolean | undefined;
   appVersion: string | undefined;
-  isUpdateAvailable: boolean | undefined;
 
   private readonly bridge = inject(DesktopBridge);
   private readonly database = inject(SETTINGS_DATABASE, { optional: true });

@@ -29,12 +29,10 @@ export class UpdateOffers {
   /** Listens for updates, and lets the host look for one a moment later. */
   initialAppUpdater(): void {
     this.bridge.hostChannel?.on('app-updater', (_event, { action, message }) => {
-      if (action === 'update-available') {
-        this.app.isUpdateAvailable = true;
-        void this.appUpdateAvailablePresent(String(message));
-      } else if (action === 'download-progress')
+      if (action === 'update-available') void this.appUpdateAvailablePresent(String(message));
+      else if (action === 'download-progress')
         this.preloader.update({ currentBytes: message.transferred, totalBytes: message.total });
-      else if (action === 'error' && this.app.isUpdateAvailable && this.isAccepted) {
+      else if (action === 'error' && this.isAccepted) {
         this.isAccepted = false;
         this.preloader.dismiss();
         void this.appUpdaterErrorAlert(message);

@@ -10,6 +10,8 @@ import { StartGivenUp } from './start-failure';
 
 type Outcome = HostToPage['main-downloaded-backup'];
 
+const AGAIN = 'button.try_again';
+const WITHOUT = 'app.start_without_backup';
 const NOT_UNPACKED = 'เกิดข้อผิดพลาดระหว่างการถอดรหัสข้อมูล โปรดติดต่อทีมผู้ดูแลระบบ';
 
 /** Has the host put the account's backup in the place of a fresh local database. */
@@ -22,24 +24,29 @@ export class BackupRestore {
   private readonly i18n = inject(I18nService);
 
   /**
-   * Resolves with the backup in place, or without when the server has none to be used. Otherwise the database stays
-   * fresh, so that the next start asks again.
+   * Resolves with the backup in place, or without when the server has none or the user says so. Otherwise the database
+   * stays fresh, so that the next start asks again.
    */
   async restore(): Promise<void> {
     const channel = this.bridge.hostChannel;
-    while (channel) {
+    for (let failures = 0; channel; failures++) {
       const downloaded = await this.download(channel);
       const outcome = downloaded.action === 'backup-file-downloaded' ? await this.extract(channel) : downloaded;
       switch (outcome.action) {
         case 'unknown-user-uid-or-token':
           throw new StartGivenUp('logout');
-        case 'backup-file-download-error':
-          await this.offer('button.try_again', this.i18n.text('app.backup_not_fetched'), '[101.2007]', outcome);
+        case 'backup-file-download-error': {
+          // The cause may last. The server keeps a till's fullest backup, so one begun anew doesn't push it out.
+          const ways = failures ? [AGAIN, WITHOUT] : [AGAIN];
+          const way = await this.offer(ways, this.i18n.text('app.backup_not_fetched'), '[101.2007]', outcome);
+          if (way === WITHOUT) return;
           continue;
+        }
         case 'backup-file-extract-error': {
           // The cloud's records are enough to sell with: damaged backups must not lock the shop out.
           const text = `${NOT_UNPACKED} (${outcome.message || 'UNKNOWN'})`;
-          return this.offer('app.start_without_backup', text, '[101.2005]', outcome);
+          await this.offer([WITHOUT], text, '[101.2005]', outcome);
+          return;
         }
         default:
           return;
@@ -68,14 +75,16 @@ export class BackupRestore {
     return outcome;
   }
 
-  /** Resolves when the user takes the way that is offered; the other one closes the program. */
-  private async offer(way: string, text: string, code: string, { action, message }: Outcome & { message: string }) {
+  /** Resolves with the way that the user takes; taking none closes the program. */
+  private async offer(ways: string[], text: string, code: string, { action, message }: Outcome & { message: string }) {
     Logger.error('backup not restored', code, message);
     ErrorReporter.report({ code, reason: action });
     this.preloader.dismiss();
-    if (!(await this.alerts.ask({ message: `${text} ${code}`, submit: this.i18n.text(way), danger: true })))
-      throw new StartGivenUp('close');
+    const buttons = ways.map(way => this.i18n.text(way));
+    const taken = await this.alerts.choose({ message: `${text} ${code}`, danger: true }, buttons);
+    if (taken === undefined) throw new StartGivenUp('close');
     this.preloader.present();
+    return ways[taken];
   }
 }
 

@@ -1,4 +1,5 @@
 import { TranslateService } from '@ngx-translate/core';
+import SQLite from 'better-sqlite3';
 import { randomUUID } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, readdirSync, symlinkSync } from 'node:fs';
@@ -22,6 +23,9 @@ import { openTestShop, type TestShop, type TestTill } from '../../testing';
 import { branch, paid, sell, stockInCloud, stockOf, stocked, type Product } from '../../testing/counter';
 import { ShopPreparation } from './shop-preparation';
 
+// However slow the computer, a start waits for its backup.
+vi.mock('../../../contracts/channels', async original => ({ ...(await original<object>()), BACKUP_PATIENCE: 600_000 }));
+
 const STEPS = {
   'main-backup': 'backUp',
   'main-download-backup': 'download',
@@ -35,8 +39,8 @@ class Computer {
   till!: TestTill;
   /** What the host's message boxes and the page's questions and notices have said. */
   readonly told: string[] = [];
-  /** Whether the user takes the way that a question offers. */
-  answer = () => false;
+  /** The place of the way that the user takes, of those that a question offers. */
+  answer: (ways: string[]) => number | undefined = () => undefined;
   private readonly deviceId = randomUUID();
   private readonly replies = new EventEmitter();
   private backups!: Backups;
@@ -45,7 +49,9 @@ class Computer {
     { provide: TranslateService, useValue: { instant: (key: string) => key } },
     {
       provide: AlertServices,
-      useValue: { ask: async ({ message }: AskOptions) => this.told.push(message) && this.answer() },
+      useValue: {
+        choose: async ({ message }: AskOptions, ways: string[]) => this.told.push(message) && this.answer(ways),
+      },
     },
     { provide: ToastService, useValue: { danger: (message: string) => this.told.push(message) } },
     {
@@ -229,7 +235,10 @@ it.each(troubles)('keeps the good backup through %s, and tries again', async (_,
   await expect(second.start()).rejects.toMatchObject({ way: 'close' });
   expect(await second.till.db.isFreshDatabase()).toBe(true);
   cause(second, 'downloaded_backup.zip');
-  second.answer = () => !(second.till.network.breaksOff = undefined);
+  second.answer = () => {
+    second.till.network.breaksOff = undefined;
+    return 0;
+  };
   await second.start();
   expect(second.told.splice(0)).toEqual(Array(2).fill(expect.stringContaining('[101.2007]')));
   expect(await second.receipts()).toEqual([sold]);
@@ -245,6 +254,22 @@ it.each(troubles)('keeps the good backup through %s, and tries again', async (_,
   second.till.network.breaksOff = undefined;
   await second.start();
   expect(onServer()).toHaveLength(2);
+});
+
+it('takes no other 404 for "no backup", and offers to start without it when another try fails too', async () => {
+  await first.start();
+  const good = onServer();
+  const second = await freshComputer();
+  const { host } = second.till;
+  const { request } = host;
+  vi.spyOn(host, 'request').mockImplementation((account, address, ...rest) =>
+    request.call(host, account, address.replace(ROUTES.backup, `${ROUTES.backup}-moved`), ...rest),
+  );
+  const offered: string[][] = [];
+  second.answer = ways => offered.push(ways) && ways.length - 1;
+  await second.start();
+  expect(offered).toEqual([['button.try_again'], ['button.try_again', 'app.start_without_backup']]);
+  expect([await second.receipts(), await stockOf(second.till, item), onServer()]).toEqual([[], 17, good]);
 });
 
 function zipOf(files: Record<string, Buffer>): Promise<Buffer> {
@@ -276,6 +301,10 @@ it('passes over damaged archives, and starts without any only when the user says
   await plant(await zipOf({ 'records.db': Buffer.from(file).fill(7, 8192, 3 * 8192) }));
   await plant(await zipOf({ 'records.db': Buffer.alloc(0) }));
   await plant(await zipOf({ 'readme.txt': file }));
+  const foreign = new SQLite().exec(
+    'CREATE TABLE documents (a); CREATE TABLE collections (a); CREATE TABLE outbox (a)',
+  );
+  await plant(await zipOf({ 'records.db': foreign.serialize() }));
   await plant((await zipOf({ 'records.db': file })).subarray(0, 2000));
 
   const second = await freshComputer();
@@ -285,7 +314,7 @@ it('passes over damaged archives, and starts without any only when the user says
   expect(await second.till.db.isFreshDatabase()).toBe(true);
   expect(readdirSync(second.till.appPath).filter(name => !before.includes(name))).toEqual(['tmp']);
   expect(readdirSync(second.tmp(''))).toEqual(['downloaded_backup.zip']);
-  second.answer = () => true;
+  second.answer = () => 0;
   await second.start();
   expect([await second.receipts(), await stockOf(second.till, item)]).toEqual([[], 17]);
 

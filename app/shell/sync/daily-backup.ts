@@ -4,7 +4,7 @@ import { CloudDatabase } from '../../core/cloud';
 import { LocalDatabase } from '../../core/database';
 import { Logger } from '../../core/logger';
 import { ToastService } from '../../platform/alerts';
-import { DesktopBridge, type HostChannel } from '../../platform/host';
+import { DesktopBridge, type ChannelListener, type HostChannel } from '../../platform/host';
 import { PreloaderService } from '../../platform/preloader';
 import { withinTime } from '../../platform/waiting';
 
@@ -19,6 +19,7 @@ export class DailyBackup {
   private readonly dbCloud = inject(CloudDatabase);
   private readonly preloader = inject(PreloaderService);
   private readonly toast = inject(ToastService);
+  private listener: ChannelListener<'main-uploaded-backup'> | undefined;
 
   /** Never rejects: the user is told of a backup that fails, and the next start tries again. */
   async backupCheck(): Promise<void> {
@@ -39,7 +40,10 @@ export class DailyBackup {
     const account = this.db.userUID;
     const began = performance.now();
     const action = await new Promise(answered => {
-      channel.once('main-uploaded-backup', (_, reply) => answered(reply.action));
+      // The backup of an account that has signed out meanwhile was never answered.
+      if (this.listener) channel.off('main-uploaded-backup', this.listener);
+      this.listener = (_, reply) => answered(reply.action);
+      channel.on('main-uploaded-backup', this.listener);
       channel.send('main-backup');
     });
     if (action === 'backup-failed' && performance.now() - began >= BACKUP_PATIENCE)
