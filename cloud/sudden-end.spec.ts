@@ -103,6 +103,7 @@ it('is copied whole while tills write to it: records of one moment, their files,
   await write('0');
   rmSync(path.join(folder, 'backups'), { recursive: true, force: true });
   symlinkSync(newFolder(), path.join(folder, 'backups'), 'junction');
+  symlinkSync(path.join(newFolder(), 'unplugged'), path.join(folder, 'elsewhere'), 'junction');
   chmodSync(path.join(folder, 'signing-key'), 0o400);
   for (const name of ['whole.zip', 'arriving.part']) writeFileSync(path.join(folder, 'backups', name), name);
 
@@ -110,7 +111,7 @@ it('is copied whole while tills write to it: records of one moment, their files,
   let isCopied = false;
   const copied = copying().finally(() => (isCopied = true));
   for (let number = 1; !isCopied; number++) await write(String(number));
-  expect((await copied).stderr).toBe('');
+  expect((await copied).stderr.trim()).toBe('The folder lacks elsewhere, and so does the copy.');
   await expect(copying()).rejects.toMatchObject({ code: 1, stderr: expect.stringContaining('exists already') });
   await server.close();
 

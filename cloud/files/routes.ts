@@ -2,12 +2,10 @@ import { Readable } from 'node:stream';
 import type { FastifyInstance } from 'fastify';
 import { ROUTES, type Done, type FileAnswer } from '../../contracts/cloud-api';
 import type { Accounts } from '../accounts/accounts';
-import { OWN } from '../documents/changes';
 import type { Documents } from '../documents/documents';
 import { Refusal } from '../refusal';
-import type { FileStore } from '../store/file-store';
+import { FILE_RECORDS, type FileStore } from '../store/file-store';
 
-const COLLECTION = `${OWN}files`;
 const LARGEST = 64 * 1024 * 1024;
 
 interface StoredFile {
@@ -35,14 +33,14 @@ export async function fileRoutes(
   files: FileStore,
 ): Promise<void> {
   const stored = (account: string, path: string) =>
-    documents.read(account, records => records.get<StoredFile>(COLLECTION, path));
+    documents.read(account, records => records.get<StoredFile>(FILE_RECORDS, path));
 
   /** Notes the new file, or none, in the place of the old one, whose content then goes. */
   const replace = async (account: string, path: string, file?: StoredFile) => {
     const old = await documents.change(account, async changes => {
-      const old = await changes.get<StoredFile>(COLLECTION, path);
-      if (file) await changes.put(COLLECTION, path, file);
-      else if (old) await changes.remove(COLLECTION, path);
+      const old = await changes.get<StoredFile>(FILE_RECORDS, path);
+      if (file) await changes.put(FILE_RECORDS, path, file);
+      else if (old) await changes.remove(FILE_RECORDS, path);
       return old;
     });
     if (old) await files.remove(account, old.name);

@@ -5,6 +5,9 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { Readable } from 'node:stream';
 
+/** The server's own collection in which an account's records name its files. */
+export const FILE_RECORDS = '$files';
+
 /** Contents too large for a record. They are known by names made here, never by what a client calls them. */
 export class FileStore {
   constructor(private readonly folder: string) {}

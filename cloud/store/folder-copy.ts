@@ -1,7 +1,8 @@
 import Database from 'better-sqlite3';
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, lstatSync, statSync } from 'node:fs';
 import { chmod, copyFile, mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { FILE_RECORDS } from './file-store';
 
 const ACCOUNTS = 'accounts';
 const FILES = 'files';
@@ -32,7 +33,8 @@ export async function copyFolder(folder: string, target: string): Promise<string
     const missing: string[] = [];
     for (const name of await readdir(path.join(from, ACCOUNTS)))
       if (name.endsWith('.sqlite') && name !== DIRECTORY) missing.push(...(await copyAccount(from, draft, name)));
-    await copyRest(from, draft, [ACCOUNTS, FILES, 'lost+found']);
+    const deadLinks = await copyRest(from, draft, [ACCOUNTS, FILES, 'lost+found']);
+    missing.push(...deadLinks.map(link => path.relative(from, link)));
     await rename(draft, to);
     return missing;
   } catch (error) {
@@ -45,7 +47,15 @@ async function copyAccount(from: string, to: string, database: string): Promise<
   const files = path.join(FILES, path.basename(database, '.sqlite'));
   const copied = new Set<string>();
   for (let attempt = 1; ; attempt++) {
-    await copyDatabase(from, to, database);
+    try {
+      await copyDatabase(from, to, database);
+    } catch (error) {
+      if (existsSync(path.join(from, ACCOUNTS, database))) throw error;
+      // A demo account that was removed meanwhile.
+      for (const name of [path.join(ACCOUNTS, database), files])
+        await rm(path.join(to, name), { recursive: true, force: true });
+      return [];
+    }
     const missing: string[] = [];
     for (const name of namedFiles(path.join(to, ACCOUNTS, database)).map(name => path.join(files, name))) {
       // A file never changes under its name.
@@ -73,7 +83,10 @@ const namedFiles = (database: string): string[] =>
   reading(database, db =>
     // An account that is being made just now has no table yet.
     db.prepare(`SELECT 1 FROM sqlite_schema WHERE name = 'documents'`).get()
-      ? db.prepare<[], string>(`SELECT data ->> 'name' FROM documents WHERE collection = '$files'`).pluck().all()
+      ? db
+          .prepare<[string], string>(`SELECT data ->> 'name' FROM documents WHERE collection = ?`)
+          .pluck()
+          .all(FILE_RECORDS)
       : [],
   );
 
@@ -86,15 +99,19 @@ function reading<Result>(file: string, read: (db: Database.Database) => Result):
   }
 }
 
-/** Keys, the tills' backups, releases. */
-async function copyRest(from: string, to: string, except: string[] = []): Promise<void> {
+/** Keys, the tills' backups, releases. Answers the links that lead nowhere. */
+async function copyRest(from: string, to: string, except: string[] = []): Promise<string[]> {
+  const deadLinks: string[] = [];
   for (const name of await readdir(from)) {
     if (except.includes(name) || UNFINISHED.test(name)) continue;
     // Through a link too: the backups may lie on another disk.
-    const entry = statSync(path.join(from, name), { throwIfNoEntry: false });
-    if (entry?.isDirectory()) await copyRest(path.join(from, name), path.join(to, name));
-    else await copyPlain(from, to, name);
+    const source = path.join(from, name);
+    const entry = statSync(source, { throwIfNoEntry: false });
+    if (entry?.isDirectory()) deadLinks.push(...(await copyRest(source, path.join(to, name))));
+    else if (entry) await copyPlain(from, to, name);
+    else if (lstatSync(source, { throwIfNoEntry: false })?.isSymbolicLink()) deadLinks.push(source);
   }
+  return deadLinks;
 }
 
 /** False when the file has gone meanwhile. */
