@@ -47,7 +47,7 @@ export interface HeldRecord {
   /** Its stamp on the till. */
   at: string;
   data: FieldMap;
-  /** The deeds that led to it are no longer kept: nothing better will come. */
+  /** The server's copy is older than the deeds that this till keeps: the record counts as it is, a lot's too. */
   isAllThereIs: boolean;
 }
 
@@ -69,15 +69,15 @@ export interface ResendRequest {
 }
 
 export interface ResendAnswer {
-  /** How many of the entries could not be done again. */
-  refused: number;
+  /** Places of the entries that could not be done again. */
+  refused: number[];
 }
 
 /** What the people at a till are told, once it has sent what it holds. */
 export interface Rollback {
   /** About when the server's copy was made; empty when it has nothing of the account. */
   copiedAt: string;
-  /** Sales of this till that the server had lost. */
+  /** Sales of this till that the server had lost, and has taken again. */
   sales: number;
   /** Changes that the server did not take again. */
   refused: number;

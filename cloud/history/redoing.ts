@@ -5,11 +5,13 @@ import { OWN, type Changes } from '../documents/changes';
 import { COMMITS, DECIDED, checked, type Applied, type WriteRule } from '../documents/documents';
 import { RECEIPTS, type ReceiptKeeper } from '../receipts/receipt-keeper';
 import { requestRegisters } from '../receipts/registers';
-import { LOTS, branchOf, isSettled, lotsOf, ofUnit, type Lot, type SettledLot } from '../stock/lots';
+import { LOTS, branchOf, isPending, isSettled, lotsOf, ofUnit, type Lot, type SettledLot } from '../stock/lots';
 import { isOvertaken, recordOf, stampOn, upToDate, withStep, type RecordStory, type StoryStep } from './record-story';
 
 const STORIES = `${OWN}stories`;
-/** Amounts that tills add to. */
+/** Records that a deed had made which came too late to be done again. */
+const VOIDED = `${OWN}voided`;
+/** Amounts that are written as differences: the lots' by the tills' databases, the counters' by their pages. */
 const COUNTED: Record<string, string> = { [LOTS]: 'quantity', watch_list: 'size' };
 /** Counted anew when they are missing. One that came back would take the movements that come after it for late ones. */
 const OPENING_BALANCES = 'inventory_balance_snapshots';
@@ -34,7 +36,7 @@ export class Redoing {
   private async commit(changes: Changes, deed: Deed): Promise<boolean> {
     if (await changes.get(COMMITS, deed.id)) return true;
     const isLate = await isDecidedAnew(changes, deed);
-    await this.write(changes, isLate ? voided(deed) : deed);
+    await (isLate ? this.void(changes, deed) : this.write(changes, deed));
     const applied: Applied = {
       stamp: changes.stamp,
       made: deed.made,
@@ -42,6 +44,28 @@ export class Redoing {
     };
     await changes.put(COMMITS, deed.id, applied);
     return !isLate;
+  }
+
+  /** Tills still hold the lots and the receipt that such a deed had made: they must hear that those are gone. */
+  private async void(changes: Changes, { at, writes, made }: Deed): Promise<void> {
+    for (const write of made.flatMap(place => writes[place] ?? [])) {
+      const { collection, key, fields } = write;
+      // The deed that took its place has made one under the same id.
+      if ((await storyOf(changes, write)).base) continue;
+      const _id = `${collection}:${key}`;
+      await changes.put(VOIDED, _id, {});
+      await changes.put(DECIDED, _id, { stamp: changes.stamp });
+      const end = (at: string, rest: FieldMap) =>
+        this.add(changes, write, { at, role: 'making', kind: 'set', fields: { ...rest, _deleted: true } });
+      // Behind every copy of it, and with nothing that a list or a register could find it by.
+      if (collection === RECEIPTS) await end(changes.stamp, { _id });
+      if (collection !== LOTS) continue;
+      await end(at, { ...fields, quantity: 0 });
+      // As settled without goods: no till can have it settled once more.
+      const lot = await changes.get<Lot>(LOTS, key);
+      if (lot && isPending(lot) && !isSettled(lot))
+        await changes.put(LOTS, key, { ...lot, quantity: 0, status: 'done', useStocks: [], _deleted: true });
+    }
   }
 
   /** The goods come from the lots that they came from: receipts and registers have named those. */
@@ -68,12 +92,16 @@ export class Redoing {
   /** Stands for the writes of tills that have not come yet, or never will. */
   private async hold(changes: Changes, held: HeldRecord): Promise<void> {
     const { collection, key, at, data } = held;
-    const { base, steps } = await storyOf(changes, held);
-    if (stampOn(base) >= at) return;
+    const { base, steps, last } = await storyOf(changes, held);
+    if (stampOn(base) >= at || (await changes.get(VOIDED, `${collection}:${key}`))) return;
     // A till's own write is stamped without what others wrote before it. And goods that a lot's copy has given away
     // may be settled again by a till that doesn't know it: a quantity is only right as the sum of its changes.
     const isTrue = held.isAllThereIs || (collection !== LOTS && !steps.some(step => step.at === at));
-    if (!isTrue && (base || steps.some(({ role }) => role === 'making'))) return;
+    if (!isTrue && (base || steps.some(({ role }) => role === 'making'))) {
+      // The till reads ours only when it bears a later stamp than its own.
+      if (stampOn(last) < at) await this.add(changes, held, { at, role: 'change', kind: 'merge', fields: {} });
+      return;
+    }
     if (collection === RECEIPTS && data['reportUpdatedAt']) await requestRegisters(changes, key);
     await this.add(changes, held, { at, role: isTrue ? 'copy' : 'stand-in', kind: 'set', fields: data });
   }
@@ -111,20 +139,16 @@ async function storyOf(changes: Changes, { collection, key }: Place): Promise<Re
   return upToDate(story, record, changes.stamp, COUNTED[collection]);
 }
 
-/** A receipt that was cancelled, or a note that was billed, once more while the first time was missing. */
+/**
+ * A receipt that was cancelled, or a note that was billed, once more while the first time was missing; and whatever
+ * has relied on that first time.
+ */
 async function isDecidedAnew(changes: Changes, { at, writes }: Deed): Promise<boolean> {
   for (const { kind, collection, key } of writes) {
     const decided = kind === 'expect' && (await changes.get<{ stamp: string }>(DECIDED, `${collection}:${key}`));
     if (decided && decided.stamp > at) return true;
   }
   return false;
-}
-
-/** Tills still hold the lots that such a deed had made: they must hear that those are gone. */
-function voided(deed: Deed): Deed {
-  const lots = deed.made.flatMap(place => (deed.writes[place]?.collection === LOTS ? deed.writes[place] : []));
-  const gone = { quantity: 0, _deleted: true };
-  return { ...deed, writes: lots.map(lot => ({ ...lot, kind: 'set', fields: { ...lot.fields, ...gone } })) };
 }
 
 /** Later sales have taken from a lot that only seemed full: what it lacks now comes out of the next ones. */

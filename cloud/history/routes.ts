@@ -14,8 +14,12 @@ import { knowsMark, lastStampBefore, readMark } from '../documents/changes';
 import type { Documents } from '../documents/documents';
 import { writesSchema } from '../documents/routes';
 import { Refusal } from '../refusal';
+import { LOTS } from '../stock/lots';
 import { machineTrouble } from '../store/troubles';
 import type { Redoing } from './redoing';
+
+/** How far a till's last stamp may lie ahead of the server's: stamps never come back from where they were moved. */
+const LONGEST_LEAP = 366 * 24 * 60 * 60_000;
 
 const text = { type: 'string', minLength: 1, maxLength: 4000 };
 const stamp = { type: 'string', pattern: String.raw`^2\d{3}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$` };
@@ -26,9 +30,15 @@ const whole = (properties: object, optional: object = {}) => ({
   properties: { ...properties, ...optional },
 });
 
+const settled = whole({
+  _id: { ...text, pattern: `^${LOTS}:pending:` },
+  stockType: { const: 'pending' },
+  status: { const: 'done' },
+  useStocks: { type: 'array', items: record },
+});
 const deed = whole(
   { kind: { const: 'deed' }, id: text, at: stamp, writes: writesSchema, made: { type: 'array' } },
-  { settled: whole({ _id: text }) },
+  { settled },
 );
 const held = whole({ kind: { const: 'held' }, collection: text, key: text, at: text, data: record });
 const lostBody = whole({ marks: { type: 'array', items: text, maxItems: 1000 } });
@@ -50,6 +60,13 @@ export function checkMarks(app: FastifyInstance, documents: Documents): void {
   });
 }
 
+function checkLeap(after: string, now: string): void {
+  const leap = Date.parse(after) - Date.parse(now);
+  if (Number.isNaN(leap)) throw new Refusal(400, 'history/invalid-stamp', `${after} is no time.`);
+  // Not for good: the server's clock may be the wrong one, and the till must keep what it has until that is set.
+  if (leap > LONGEST_LEAP) throw new Refusal(503, 'history/clock-behind', `The server's clock is far behind ${after}.`);
+}
+
 /** Where tills bring back what a server that was put back from an older copy has lost. */
 export function historyRoutes(app: FastifyInstance, documents: Documents, redoing: Redoing): void {
   app.post<{ Body: LostRequest }>(ROUTES.lost, { schema: { body: lostBody } }, ({ body, caller }) =>
@@ -64,9 +81,10 @@ export function historyRoutes(app: FastifyInstance, documents: Documents, redoin
     ROUTES.resend,
     { schema: { body: resendBody }, bodyLimit: 2 * LARGEST_COMMIT },
     async ({ body: { after, entries }, caller: { account } }): Promise<ResendAnswer> => {
+      checkLeap(after, await documents.change(account, async ({ stamp }) => stamp));
       await documents.change(account, async changes => changes.note(), after);
-      let refused = 0;
-      for (const entry of entries) {
+      const refused: number[] = [];
+      for (const [place, entry] of entries.entries()) {
         const isDone = await documents
           .change(account, changes => redoing.take(changes, entry))
           .catch((error: unknown) => {
@@ -75,7 +93,7 @@ export function historyRoutes(app: FastifyInstance, documents: Documents, redoin
             console.error('An entry that was sent again was not taken:', error);
             return false;
           });
-        if (!isDone) refused++;
+        if (!isDone) refused.push(place);
       }
       return { refused };
     },

@@ -5,7 +5,10 @@ import { keyOf, toNumber, withoutNoise } from '../../contracts/rules';
 import type { Changes } from '../documents/changes';
 import { LOTS, type Lot, type SettledLot } from './lots';
 
-/** A settlement as a till keeps it, should the server lose it. The same whenever it is asked for. */
+/**
+ * A settlement as a till keeps it, should the server lose it. One that was done again bears the stamp of that time, and
+ * is then told without the making of its shortage lot.
+ */
 export async function settlementDeed(changes: Changes, settled: SettledLot): Promise<Deed> {
   const at = String((settled as FieldMap)['$syncedAt']);
   const writes: CloudWrite[] = [];

@@ -44,9 +44,10 @@ export class Resending {
     while (lost.length) {
       const kept = await history.entries(lost.slice(0, ENTRIES_AT_ONCE));
       const entries = kept.map(({ entry }) => entry);
-      rollback.refused += await this.send(entries.filter(entry => entry.kind === 'deed'));
+      const refused = await this.send(entries.filter(entry => entry.kind === 'deed'));
+      rollback.refused += refused.length;
       for (const entry of entries) if (entry.kind === 'call') rollback.refused += await this.call(entry);
-      rollback.sales += entries.filter(isSale).length;
+      rollback.sales += entries.filter(entry => isSale(entry) && !refused.some(one => one === entry)).length;
       await history.confirmAgain(lost.splice(0, kept.length), this.mark);
       await note();
     }
@@ -54,7 +55,8 @@ export class Resending {
       // What is older than the copy and missing from it was removed.
       const held = await history.held(rollback.copiedAt, place);
       const isAllThereIs = rollback.isIncomplete;
-      if (held.records.length) rollback.refused += await this.send(held.records.map(one => ({ ...one, isAllThereIs })));
+      const records = held.records.map(one => ({ ...one, isAllThereIs }));
+      if (records.length) rollback.refused += (await this.send(records)).length;
       place = held.place;
     }
     // Also with nothing to send: the server's stamps must go on behind those of this till's records.
@@ -95,17 +97,18 @@ export class Resending {
     return this.post<LostAnswer>(ROUTES.lost, { marks });
   }
 
-  /** Answers how many were refused. */
-  private async send(entries: ResendRequest['entries']): Promise<number> {
+  /** Answers those that were refused. */
+  private async send(entries: ResendRequest['entries']): Promise<ResendRequest['entries']> {
     const request: ResendRequest = { after: stampOf(this.lostMark), entries };
     try {
-      return (await this.post<ResendAnswer>(ROUTES.resend, request)).refused;
+      const { refused } = await this.post<ResendAnswer>(ROUTES.resend, request);
+      return entries.filter((_, place) => refused.includes(place));
     } catch (error) {
       if (!isRefusal(error) || !entries.length) throw error;
-      if (entries.length === 1) return 1;
+      if (entries.length === 1) return entries;
       // Too much for a proxy, or one of them is at fault.
       const half = entries.length >> 1;
-      return (await this.send(entries.slice(0, half))) + (await this.send(entries.slice(half)));
+      return [...(await this.send(entries.slice(0, half))), ...(await this.send(entries.slice(half)))];
     }
   }
 

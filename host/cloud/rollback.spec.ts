@@ -8,6 +8,7 @@ import { PosItem } from '../../app/core/documents';
 import { fillModel } from '../../app/core/records';
 import { TradeDocumentServices, documentModel } from '../../app/services/documents';
 import { ReceiptServices, Settlement } from '../../app/services/sale';
+import { ReceiptCopies } from '../../app/services/sale/receipt-copies';
 import { SalesDocumentServices } from '../../app/services/sales-documents';
 import { openTestShop, type TestTill } from '../../app/testing';
 import { BusyShop } from '../../app/testing/busy-shop';
@@ -15,6 +16,7 @@ import { BOX, branch, paid, sell, stockInCloud, stockOf, stocked, type Product }
 import { compareBooks } from '../../app/testing/shop-books';
 import { createCloudServer, type CloudServer } from '../../cloud';
 import { copyFolder } from '../../cloud/store/folder-copy';
+import { Till } from '../../cloud/testing/till';
 import type { FieldMap } from '../../contracts/cloud';
 import { ROUTES, fileAddress } from '../../contracts/cloud-api';
 import { FIRST_PULL } from '../../contracts/database';
@@ -27,6 +29,8 @@ vi.setConfig({ testTimeout: 120_000 });
 const DAY = 24 * 60 * 60_000;
 const BUYER = { _id: 'customers:1', name: 'สมชาย' };
 const REGISTERED = { reports: ['report11'] };
+const date = '2026-05-04T03:00:00.000Z';
+const issuer = { branch, user: { _id: 'contacts:owner', name: 'สมศรี' } };
 const BOOKS = [
   ...['receipts', 'inventory_stocks', 'item_histories', 'customer_histories', 'inventory_movements'],
   ...['reports', 'report_list', 'watch_list', 'items', 'quotations', 'delivery_notes', 'billing_notes'],
@@ -111,6 +115,16 @@ async function cancel(till: TestTill, id: string) {
 async function edit({ db }: TestTill, id: string, fields: FieldMap) {
   const doc = await db.one<FieldMap & { _rev: string }>(id);
   await db.update(id, doc._rev, { ...doc, ...fields });
+}
+
+/** A delivery note over five boxes. */
+async function noteFor(item: Product, quoting: TestTill, issuing = quoting) {
+  const quotation = documentModel('quotation', { date, to: BUYER, ...issuer });
+  quotation.generateDocumentNo(date);
+  quotation.addItem(fillModel(new PosItem(), { ...item, pricePerUnit: 100 }), 5, { unit: BOX }, true);
+  quotation.calculate();
+  const quoted = await quoting.get(TradeDocumentServices).create('quotation', quotation);
+  return (await issuing.get(SalesDocumentServices).issueDeliveryNote(quoted, date, issuer.user)).deliveryNote;
 }
 
 const newsOf = (till: TestTill) => till.get(CloudLink).call('rollback', till.account);
@@ -198,14 +212,7 @@ it.each([0, 1])('has a chain of documents again that two tills have made by turn
   const item = await stocked(first, [9], REGISTERED);
   await catchUp(first, second);
   await copy();
-  const date = '2026-05-04T03:00:00.000Z';
-  const issuer = { branch, user: { _id: 'contacts:owner', name: 'สมศรี' } };
-  const quotation = documentModel('quotation', { date, to: BUYER, ...issuer });
-  quotation.generateDocumentNo(date);
-  quotation.addItem(fillModel(new PosItem(), { ...item, pricePerUnit: 100 }), 5, { unit: BOX }, true);
-  quotation.calculate();
-  const quoted = await first.get(TradeDocumentServices).create('quotation', quotation);
-  const { deliveryNote } = await second.get(SalesDocumentServices).issueDeliveryNote(quoted, date, issuer.user);
+  const deliveryNote = await noteFor(item, first, second);
   const { billingNote } = await first.get(SalesDocumentServices).deliver(deliveryNote, { date }, issuer);
   await catchUp(first, second);
   await second.get(SalesDocumentServices).issueReceipt(billingNote, new Date(date), issuer.user);
@@ -248,6 +255,62 @@ it('notices though a till that knew nothing has sold since, and returns goods on
   expect(Math.min(...((await lotsInCloud(first)) as number[]))).toBe(0);
 });
 
+it.each(['paid', 'delivered and paid'])('books a note once that was %s on both sides of the loss', async twice => {
+  const { first, second, copy, putBack } = await twoTills();
+  const item = await stocked(first, [30], REGISTERED);
+  await catchUp(first, second);
+  const note = await noteFor(item, first);
+  const deliver = async (till: TestTill) => {
+    const { billingNote } = await till.get(SalesDocumentServices).deliver(note, { date }, issuer);
+    await vi.waitFor(async () => expect(await lotsInCloud(till)).toEqual([25]), 20_000);
+    return billingNote;
+  };
+  const billed = twice === 'paid' ? await deliver(first) : undefined;
+  const finish = async (till: TestTill) => {
+    await till.get(SalesDocumentServices).issueReceipt(billed ?? (await deliver(till)), new Date(date), issuer.user);
+    await catchUp(till);
+  };
+  await catchUp(first, second);
+  await second.goOffline();
+  await copy();
+  await finish(first);
+  await first.goOffline();
+
+  await putBack();
+  await second.goOnline();
+  await finish(second);
+  const before = await books(second);
+  await first.goOnline();
+  await catchUp(first, second);
+
+  const after = await books(second);
+  const kept = (records: FieldMap[] = []) => records.filter(record => !record['_deleted']);
+  expect(kept(after['receipts'])).toHaveLength(1);
+  expect([await lotsInCloud(first), await stockOf(first, item)]).toEqual([[25], 25]);
+  for (const name of BOOKS) expect(kept(after[name]), name).toEqual(kept(before[name]));
+  await first.get(ReceiptCopies).refresh();
+  expect((await first.db.instance!.allDocs({ startkey: 'receipts:', endkey: 'receipts;' })).rows).toEqual([]);
+  expect(await newsOf(first)).toMatchObject({ sales: 0, refused: billed ? 1 : 2 });
+});
+
+it('shows the server’s stock on a till that had read the sales of one that is gone', async () => {
+  const { first, second, copy, putBack } = await twoTills();
+  const item = await stocked(first, [30]);
+  await catchUp(first, second);
+  await copy();
+  await sell(first, paid([[item, 10]], BUYER));
+  await catchUp(first, second);
+  expect(await stockOf(second, item)).toBe(20);
+  await first.goOffline();
+
+  await putBack();
+  await catchUp(second);
+  expect([await stockInCloud(second, item), await stockOf(second, item)]).toEqual([30, 30]);
+  await first.goOnline();
+  await catchUp(first, second);
+  expect([await stockInCloud(second, item), await stockOf(second, item)]).toEqual([20, 20]);
+});
+
 it('gives its receipts, stock and pictures to a copy that is older than what it has kept, and says so', async () => {
   const { first, copy, putBack, clock } = await twoTills();
   const item = await stocked(first, [30], REGISTERED);
@@ -288,6 +351,22 @@ it('raises no alarm after a restart, a clock that was set back, or a new sign-in
   await sellSome([first, second], item, 2);
   await catchUp(first, second);
   expect([await newsOf(first), await newsOf(second), await stockOf(first, item)]).toEqual([null, null, 26]);
+});
+
+it('takes neither an impossible stamp nor a settlement of what is no settled lot', async () => {
+  const till = await Till.register((await startServer()).server);
+  const resend = async (after: string, entries: object[] = []) =>
+    (await till.send('POST', ROUTES.resend, { after, entries })).status;
+  const now = new Date().toISOString();
+  const deed = { kind: 'deed', id: '1', at: now, writes: [], made: [] };
+  const settled = { _id: 'inventory_stocks:pending:1', stockType: 'pending', status: 'done', useStocks: [] };
+  expect([
+    await resend('2999-01-01T00:00:00.000Z'),
+    await resend('2020-99-99T00:00:00.000Z'),
+    await resend(now, [{ ...deed, settled: { ...settled, _id: 'inventory_stocks:1' } }]),
+    await resend(now, [{ ...deed, settled: { _id: settled._id } }]),
+    await resend(now, [{ ...deed, settled }]),
+  ]).toEqual([503, 400, 400, 400, 200]);
 });
 
 it('goes on reading the server while its own disk is full', async () => {
