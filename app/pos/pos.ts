@@ -144,7 +144,6 @@ export class Pos implements OnDestroy {
 
   ionViewWillEnter(): void {
     this.app.view = 'pos';
-    this.app.currentComponent = this;
     this.sidebar.hideSidebar(false);
     this.sidebar.setMenuIndex('pos', 1);
     this.buyer.panel = this.contact();

@@ -7,7 +7,14 @@ await openDesktop();
 
 let kept = 0;
 
-beforeEach(() => void (kept = opened.length));
+/** Tests look for their sales in today's list: none begins in the last moments of a day. */
+const CLOSING_TIME = 150_000;
+
+beforeEach(async () => {
+  kept = opened.length;
+  const leftOfDay = new Date().setHours(24, 0, 0, 0) - Date.now();
+  if (leftOfDay < CLOSING_TIME) await new Promise(tomorrow => setTimeout(tomorrow, leftOfDay + 1000));
+});
 
 afterEach(async () => {
   const errors = opened.flatMap(thing => thing.takeErrors?.() ?? []);

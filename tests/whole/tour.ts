@@ -108,6 +108,8 @@ async function open(till: Till, address: string): Promise<void> {
   // The router numbers the entry of the history once it has arrived.
   await until(() => till.page.evaluate(() => !!history.state), `the way to ${address}`);
   await isAtRest(till, address);
+  if (!decodeURIComponent(till.page.url()).includes(`#${decodeURIComponent(address)}`))
+    throw new Error(`${address} has led to ${till.page.url()}.`);
 }
 
 async function unlock(till: Till): Promise<void> {

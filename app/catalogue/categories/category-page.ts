@@ -56,7 +56,6 @@ export class CategoryPage {
   }
 
   ionViewWillEnter(): void {
-    this.app.currentComponent = this;
     this.app.view = 'categories';
     this.sidebar.setMenuIndex('category', 4);
     this.showAll();

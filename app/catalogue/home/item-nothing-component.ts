@@ -86,9 +86,7 @@ export class ItemNothingComponent {
       const message = this.i18n.text('inventory.nothing.alert.message', { value: picked.length });
       const submit = this.i18n.text('inventory.nothing.alert.submit');
       if (!(await this.alerts.ask({ message, submit, danger: true }))) return;
-      this.spinner.show();
-      const { deleted, failed } = await removeEach(picked, this.items.deleteItem);
-      this.spinner.hide();
+      const { deleted, failed } = await this.spinner.during(() => removeEach(picked, this.items.deleteItem));
       if (deleted.length) this.store.dispatch(InventoryActions.deletedItem({ item: deleted.map(({ _id }) => _id) }));
       this.cancel();
       if (!failed.length) return this.saving.succeed('inventory.page.toast.cancelled_success');

@@ -70,7 +70,7 @@ export class UnitSelector implements ControlValueAccessor {
   }
 
   protected press(event: KeyboardEvent): void {
-    if (this.list().takes(event) || event.key !== 'ArrowDown') return;
+    if (this.list().takes(event, this.suggestions()) || event.key !== 'ArrowDown') return;
     event.preventDefault();
     event.stopPropagation();
     this.suggest(this.target.value);

@@ -73,10 +73,10 @@ export class CustomerNothingComponent implements OnDestroy {
       if (!(await this.alerts.ask({ message, submit, danger: true }))) return;
 
       const [deleted, failed]: Person[][] = [[], []];
-      this.spinner.show();
-      for (const customer of picked)
-        ((await this.customers.deleteCustomer(customer._id)) ? deleted : failed).push(customer);
-      this.spinner.hide();
+      await this.spinner.during(async () => {
+        for (const customer of picked)
+          ((await this.customers.deleteCustomer(customer._id)) ? deleted : failed).push(customer);
+      });
       if (deleted.length)
         this.store.dispatch(CustomerActions.deletedCustomer({ customer: deleted.map(({ _id }) => _id) }));
       this.picking.selectMode(false);

@@ -15,7 +15,7 @@ export interface RestOptions {
 export class RestClient {
   private readonly link = inject(CloudLink);
 
-  /** Rejects with a `RestError`. A 403 is passed on: callers renew the token and try once more. */
+  /** Rejects with the HTTP `status`, 0 when the server gave no answer. A 403 is passed on: callers renew the token and try once more. */
   async post<Path extends string>(path: Path, body: object = {}, options: RestOptions = {}): Promise<RestAnswer<Path>> {
     const request = { method: 'POST' as const, path, body: toFields(body), ...options };
     return (await this.link.call('request', this.link.account, request)) as RestAnswer<Path>;

@@ -49,7 +49,6 @@ export class AppServices {
   notificationMessage = '';
   /** The name of the page, dialog or popover that owns the keyboard. */
   view: string | undefined;
-  currentComponent: unknown;
   sharedObject: Record<string, unknown> | undefined;
   isCashDrawerOpening: boolean | undefined;
   deviceId: { uuid?: string } | undefined;

@@ -55,7 +55,6 @@ export class PromotionPage {
   }
 
   ionViewWillEnter(): void {
-    this.app.currentComponent = this;
     this.app.view = 'promotion';
     this.sidebar.setMenuIndex('promotion', SIDEBAR_POSITION);
     this.showAll();

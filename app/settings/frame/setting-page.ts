@@ -69,7 +69,6 @@ export class SettingPage implements ViewDidEnter {
   }
 
   ionViewDidEnter(): void {
-    this.app.currentComponent = this;
     this.sidebar.setMenuIndex('setting', SIDEBAR_POSITION);
   }
 

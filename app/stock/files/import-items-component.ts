@@ -121,11 +121,12 @@ export class ImportItemsComponent {
   }
 
   private async submitImportItems(plan: ImportPlan): Promise<void> {
-    const written = this.files.import(plan, ({ collectionName, index, chunkData }) => {
-      this.app.spinnerText = `กำลังบันทึก ${collectionName}(${index + 1}/${chunkData.length})`;
-    });
     try {
-      await this.spinner.during(() => written);
+      await this.spinner.during(tell =>
+        this.files.import(plan, ({ collectionName, index, chunkData }) =>
+          tell(`กำลังบันทึก ${collectionName}(${index + 1}/${chunkData.length})`),
+        ),
+      );
     } catch (error) {
       Logger.warn('products not imported', error);
       return void this.alerts.error(this.sheet().say({ key: 'alert.notWritten' }));

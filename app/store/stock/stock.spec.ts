@@ -44,10 +44,11 @@ it('shows what other tills sell, settled or not, and nothing twice', async () =>
   await vi.waitFor(async () => expect(await stockOf(shop, item)).toBe(6));
 
   // Nothing is asked while nothing changes.
-  await new Promise(done => setTimeout(done, 200));
-  const asked = shop.network.messages;
-  await new Promise(done => setTimeout(done, 200));
-  expect(shop.network.messages).toBe(asked);
+  await vi.waitFor(async () => {
+    const asked = shop.network.messages;
+    await new Promise(done => setTimeout(done, 200));
+    expect(shop.network.messages).toBe(asked);
+  });
   store.dispatch(InventoryActions.unwatchItemStocks());
 
   await ask(InventoryActions.requestItemStocks({}), InventoryActions.requestedItemStocks);

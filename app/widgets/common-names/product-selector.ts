@@ -105,7 +105,7 @@ export class ProductSelector implements ControlValueAccessor, OnDestroy {
   }
 
   protected onKeyDown(event: KeyboardEvent): void {
-    if (this.list().takes(event)) this.hasJustPicked = event.key === 'Enter';
+    if (this.list().takes(event, this.suggestions())) this.hasJustPicked = event.key === 'Enter';
   }
 
   protected onKeyUp(event: KeyboardEvent): void {

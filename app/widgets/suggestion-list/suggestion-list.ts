@@ -6,8 +6,8 @@ import {
   computed,
   inject,
   input,
-  linkedSignal,
   output,
+  signal,
 } from '@angular/core';
 
 let lists = 0;
@@ -51,7 +51,7 @@ export class SuggestionList {
 
   readonly id = `suggestions-${++lists}`;
   readonly anchor = `--${this.id}`;
-  protected readonly marked = linkedSignal({ source: this.names, computation: () => -1 });
+  protected readonly marked = signal(-1);
   readonly markedId = computed(() => (this.marked() < 0 ? null : `${this.id}-${this.marked()}`));
 
   constructor() {
@@ -67,9 +67,11 @@ export class SuggestionList {
     this.marked.set(-1);
   }
 
-  /** A key that the list takes goes no further: Escape would close the dialog, Enter would send the form. */
-  takes(event: KeyboardEvent): boolean {
-    const names = this.names();
+  /**
+   * A key that the list takes goes no further: Escape would close the dialog, Enter would send the form. `names` are the
+   * field's of this moment: those that are drawn may be a letter behind.
+   */
+  takes(event: KeyboardEvent, names: readonly string[]): boolean {
     const marked = names[this.marked()];
     if (!names.length) return false;
     if (event.key === 'ArrowDown') this.marked.update(index => Math.min(index + 1, names.length - 1));
@@ -77,7 +79,6 @@ export class SuggestionList {
     else if (event.key === 'Escape') this.dismissed.emit();
     else if (event.key === 'Enter' && marked) this.picked.emit(marked);
     else return false;
-    if (event.key === 'Enter') this.unmark();
     event.preventDefault();
     event.stopPropagation();
     return true;
