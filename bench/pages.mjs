@@ -11,7 +11,6 @@ const PAGES = {
   category: { selector: 'sv-category :is(sv-categories-component, .sv-empty)' },
   receipts: { selector: 'sv-today-receipts :is(.sv-row, .sv-empty)' },
   database: { selector: 'sv-database-nav-page .sv-card' },
-  notification: { selector: 'sv-notification-page :is(.sv-row, .sv-empty)' },
   setting: { selector: 'sv-setting-page .identity' },
   pos: TILES,
 };
